@@ -35,7 +35,7 @@ class ActionsTest : public QObject
     Q_OBJECT
 
     Selection selection;
-    QStringList log;
+    QStringList calledActions;
 
     const QList<Action<Selection>> table{
         {.caption = "Check out",
@@ -45,20 +45,20 @@ class ActionsTest : public QObject
          .refusalReason = [](const Selection &c) { return c.rooms.size() > 1 ? "Only one" : QString(); },
          .prepare =
              [this](const Selection &, const CompletionHandler &proceed) {
-                 log << "first";
+                 calledActions << "first";
                  proceed();
              },
          .question = [](const Selection &c) { return "Sure of " + c.rooms[0] + "?"; },
          .call =
              [this](const Selection &c, const CompletionHandler &done) {
-                 log << c.rooms[0];
+                 calledActions << c.rooms[0];
                  const Callback<int> answered = done;
                  answered(7);
              }},
         {.caption = "Print",
          .isShown = [](const Selection &c) { return c.rooms != QStringList("805"); },
          .isEnabledInHistory = true,
-         .call = [this](const Selection &, const CompletionHandler &) { log << "print"; }},
+         .call = [this](const Selection &, const CompletionHandler &) { calledActions << "print"; }},
         {.caption = "Remark", .keys = 'R', .makeForm = [] { return new Remark; }},
     };
 
@@ -83,7 +83,7 @@ private Q_SLOTS:
     void init()
     {
         selection = {};
-        log.clear();
+        calledActions.clear();
         logIn("act!checkout");
     }
 
@@ -120,22 +120,22 @@ private Q_SLOTS:
             selection.rooms = QStringList{"703", "805"};
             actions->refresh();
             runCheckOut();
-            QVERIFY(alert(window) && log.isEmpty());
+            QVERIFY(alert(window) && calledActions.isEmpty());
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
 
             selection.rooms = QStringList("703");
             runCheckOut();
-            QCOMPARE(log, QStringList("first"));
+            QCOMPARE(calledActions, QStringList("first"));
             QVERIFY(alert(window));
             selection.rooms = QStringList("805"); // a colleague changes the room while the question is open
             alert(window)->findChild<QPushButton *>()->click();
-            QCOMPARE(log, QStringList({"first", "703"}));
-            log.clear();
+            QCOMPARE(calledActions, QStringList({"first", "703"}));
+            calledActions.clear();
         }
         QCOMPARE(doneCount, 3);
         logIn({});
         actions->run("Check out");
-        QVERIFY(log.isEmpty());
+        QVERIFY(calledActions.isEmpty());
     }
 
     void failedActionReloadsData_data()
@@ -159,8 +159,8 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         Fault fault;
         fault.kind = Fault::Kind(kind);
-        const auto fails = [&](const QVariant &, const CompletionHandler &done) { done.failed()(fault); };
-        Actions<QVariant> actions(&window, {{.caption = "Write off", .call = fails}}, [] { return QVariant(); });
+        const auto failAction = [&](const QVariant &, const CompletionHandler &done) { done.failed()(fault); };
+        Actions<QVariant> actions(&window, {{.caption = "Write off", .call = failAction}}, [] { return QVariant(); });
         int reloadCount = 0;
         connect(&actions, &ActionList::done, this, [&] { ++reloadCount; });
         actions.run("Write off");
@@ -175,24 +175,25 @@ private Q_SLOTS:
 
         // If the request gets no reply and the user cancels the dialog, the action counts as done, but no success
         // message is shown.
-        int sent = 0;
+        int requestCount = 0;
         FormDialog *dialog = nullptr;
-        const auto fill = [&](const QVariant &, const CompletionHandler &done) {
+        const auto openRemarkDialog = [&](const QVariant &, const CompletionHandler &done) {
             dialog = new FormDialog("remark", QVariantMap(), {{"remark", "remark", new QLineEdit}},
                                     [&](const QVariantMap &, const CompletionHandler &done) {
-                                        ++sent;
+                                        ++requestCount;
                                         done.failed()(fault);
                                     });
             dialog->open(done);
         };
-        Actions<QVariant> forms(&window, {{.caption = "Use", .call = fill, .successMessage = "Used"}},
-                                [] { return QVariant(); });
-        connect(&forms, &ActionList::done, this, [&] { ++reloadCount; });
-        forms.run("Use");
+        Actions<QVariant> dialogActions(&window,
+                                        {{.caption = "Use", .call = openRemarkDialog, .successMessage = "Used"}},
+                                        [] { return QVariant(); });
+        connect(&dialogActions, &ActionList::done, this, [&] { ++reloadCount; });
+        dialogActions.run("Use");
         dialog->defaultButton()->click();
         alert(window)->dismiss();
         dialog->defaultButton()->click();
-        QVERIFY2(alert(window) && sent == 1, "a second click must not send the request again");
+        QVERIFY2(alert(window) && requestCount == 1, "a second click must not send the request again");
         alert(window)->dismiss();
         QTest::keyClick(dialog, Qt::Key_Escape);
         QCOMPARE(reloadCount, 3);
@@ -200,7 +201,7 @@ private Q_SLOTS:
 
         // A failed query changed nothing, so the data isn't reloaded.
         fault.isReadOnly = true;
-        forms.run("Use");
+        dialogActions.run("Use");
         dialog->defaultButton()->click();
         QVERIFY(!alert(window));
         QTest::keyClick(dialog, Qt::Key_Escape);

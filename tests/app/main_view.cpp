@@ -37,7 +37,7 @@ using namespace StaticConst;
 
 namespace {
 
-struct Probe : HistroyClient
+struct TestScreen : HistroyClient
 {
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
@@ -66,7 +66,7 @@ class MainViewTest : public QObject
     std::unique_ptr<MainView> view;
 
     QString currentScreen() const { return Views::middleContent()->currentKey(); }
-    int currentPage() const { return static_cast<Probe *>(Views::middleContent()->currentClient())->page; }
+    int currentPage() const { return static_cast<TestScreen *>(Views::middleContent()->currentClient())->page; }
     bool showsText(const QString &text) const
     {
         const auto labels = view->findChildren<QLabel *>();
@@ -99,12 +99,12 @@ private Q_SLOTS:
         LoginUtil::startLogin({"CHEN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { loggedIn = true; }},
                               {this, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
         QTRY_VERIFY(loggedIn);
-        view = std::make_unique<MainView>(QList<Screen>{{CLIENT_HOME, make<Probe>},
-                                                        {CLIENT_ROOM, make<Probe>},
-                                                        {CLIENT_MASTER_INFO, make<Probe>},
-                                                        {CLIENT_RESRV, make<Probe>},
+        view = std::make_unique<MainView>(QList<Screen>{{CLIENT_HOME, make<TestScreen>},
+                                                        {CLIENT_ROOM, make<TestScreen>},
+                                                        {CLIENT_MASTER_INFO, make<TestScreen>},
+                                                        {CLIENT_RESRV, make<TestScreen>},
                                                         {CLIENT_REPORT},
-                                                        {CLIENT_MKT_HOTEL, make<Probe>}});
+                                                        {CLIENT_MKT_HOTEL, make<TestScreen>}});
         view->resize(1024, 768);
         view->show();
         QVERIFY(QTest::qWaitForWindowActive(view.get()));
@@ -236,21 +236,21 @@ private Q_SLOTS:
     void enterMovesFocusDuringRequest()
     {
         OCContainer form;
-        auto *code = new QLineEdit, *next = new QLineEdit;
-        Column{code, next}.attachTo(&form);
-        connect(code, &QLineEdit::editingFinished, &form,
+        auto *codeField = new QLineEdit, *nextField = new QLineEdit;
+        Column{codeField, nextField}.attachTo(&form);
+        connect(codeField, &QLineEdit::editingFinished, &form,
                 [] { UserAuthTempFacadeService::findUserAuthByCode("x", {}); });
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
-        code->setFocus();
+        codeField->setFocus();
         QTest::keyClick(form.windowHandle(), Qt::Key_Return);
         QVERIFY(FullScreenMask::hasMask());
-        QVERIFY(next->hasFocus());
+        QVERIFY(nextField->hasFocus());
         QTest::keyClick(form.windowHandle(), Qt::Key_A);
-        QCOMPARE(next->text(), "");
+        QCOMPARE(nextField->text(), "");
         Service::session_invalid = true;
         QTest::keyClick(form.windowHandle(), Qt::Key_A);
-        QVERIFY2(next->text() == "a", "a lost session ends the busy mask, so that the password can be typed");
+        QVERIFY2(nextField->text() == "a", "a lost session ends the busy mask, so that the password can be typed");
         QTRY_VERIFY(!FullScreenMask::hasMask());
     }
 
@@ -346,7 +346,7 @@ private Q_SLOTS:
         EventLocator::listen(EventTypes::SWITCH_WINDOW, view.get(),
                              [&](const QString &command) { commands << command; });
         bool trayOpened = false;
-        windowHooks.hasUnsavedWork = [] { return Probe::isInTray; };
+        windowHooks.hasUnsavedWork = [] { return TestScreen::isInTray; };
         windowHooks.tray = [&](QWidget *) { trayOpened = true; };
         for (const int answer : {Qt::Key_Escape, Qt::Key_Return}) {
             press(Qt::Key_F12);
@@ -356,11 +356,11 @@ private Q_SLOTS:
             QCOMPARE(trayOpened, answer == Qt::Key_Return);
         }
         windowHooks.hasUnsavedWork = [] { return false; };
-        Probe::refusesToLeave = true;
+        TestScreen::refusesToLeave = true;
         press(Qt::Key_F12);
         closeProgram();
         QVERIFY(commands.isEmpty() && !showsText(Language::text("system_not_check_out_program")));
-        Probe::refusesToLeave = false;
+        TestScreen::refusesToLeave = false;
         press(Qt::Key_F12);
         QCOMPARE(commands, QStringList(LOGOUT));
     }

@@ -15,14 +15,14 @@ using namespace StaticConst;
 
 namespace {
 
-struct Probe : HistroyClient
+struct TestScreen : HistroyClient
 {};
 
-const QList<Screen> screens{{CLIENT_ROOM, make<Probe>},
-                            {CLIENT_REPORT, make<Probe>},
-                            {CLIENT_AUTH, make<Probe>},
+const QList<Screen> screens{{CLIENT_ROOM, make<TestScreen>},
+                            {CLIENT_REPORT, make<TestScreen>},
+                            {CLIENT_AUTH, make<TestScreen>},
                             {CLIENT_MASTER},
-                            {CLIENT_NIGHT_AUDIT, make<Probe>}};
+                            {CLIENT_NIGHT_AUDIT, make<TestScreen>}};
 
 } // namespace
 

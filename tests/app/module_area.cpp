@@ -16,7 +16,7 @@
 
 namespace {
 
-struct Probe : HistroyClient
+struct TestScreen : HistroyClient
 {
     void dealWithData(const QVariant &data) override { page = data.toInt(); }
     QVariant returnHistroyData() override { return page; }
@@ -36,8 +36,11 @@ struct RedirectingScreen : HistroyClient
     void dealWithData(const QVariant &data) override { Views::openClient("a", data); }
 };
 
-const QList<Screen> screens{
-    {"a", make<Probe>}, {"b", make<Probe>}, {"c", make<Probe>}, {"redirecting", make<RedirectingScreen>}, {"unbuilt"}};
+const QList<Screen> screens{{"a", make<TestScreen>},
+                            {"b", make<TestScreen>},
+                            {"c", make<TestScreen>},
+                            {"redirecting", make<RedirectingScreen>},
+                            {"unbuilt"}};
 
 } // namespace
 
@@ -50,13 +53,13 @@ private Q_SLOTS:
     {
         MiddleContent area(screens);
         area.show();
-        const auto page = [&] { return static_cast<Probe *>(area.currentClient())->page; };
+        const auto page = [&] { return static_cast<TestScreen *>(area.currentClient())->page; };
 
         area.openView("a", 1);
         area.openView("b", 2);
         area.openView("unbuilt");
         QCOMPARE(area.currentKey(), "b");
-        static_cast<Probe *>(area.currentClient())->page = 3;
+        static_cast<TestScreen *>(area.currentClient())->page = 3;
         area.openView("c");
         area.backward();
         QCOMPARE(area.currentKey(), "b");
@@ -88,21 +91,21 @@ private Q_SLOTS:
         MiddleContent area(screens);
         area.show();
         area.openView("a", 1);
-        auto *first = static_cast<Probe *>(area.currentClient());
-        first->trayItemId = 5;
+        auto *formBeforeTray = static_cast<TestScreen *>(area.currentClient());
+        formBeforeTray->trayItemId = 5;
         area.openView("a", 2);
-        auto *second = area.currentClient();
-        QVERIFY(second != first);
+        auto *nextForm = area.currentClient();
+        QVERIFY(nextForm != formBeforeTray);
         TrayData trayItem;
         trayItem.id = 5;
         area.openView("a", QVariant::fromValue(trayItem));
-        QCOMPARE(area.currentClient(), first);
+        QCOMPARE(area.currentClient(), formBeforeTray);
         area.openView("a", 3);
-        QCOMPARE(area.currentClient(), second);
-        first->trayItemId = {};
+        QCOMPARE(area.currentClient(), nextForm);
+        formBeforeTray->trayItemId = {};
         area.openView("b");
         area.openView("a", 4);
-        QCOMPARE(area.currentClient(), first);
+        QCOMPARE(area.currentClient(), formBeforeTray);
     }
 
     void clickBesideFieldsKeepsFocus()
@@ -125,7 +128,7 @@ private Q_SLOTS:
         MiddleContent area(screens);
         area.show();
         area.openView("a", 1);
-        auto *screen = static_cast<Probe *>(area.currentClient());
+        auto *screen = static_cast<TestScreen *>(area.currentClient());
         QLineEdit field(screen);
         field.show();
         connect(&field, &QLineEdit::editingFinished, screen, [&] { screen->page = field.text().toInt(); });
@@ -158,7 +161,7 @@ private Q_SLOTS:
         type();
         QCOMPARE(area.currentKey(), "b");
         area.backward();
-        static_cast<Probe *>(area.currentClient())->trayItemId = 5;
+        static_cast<TestScreen *>(area.currentClient())->trayItemId = 5;
         type();
         QCOMPARE(area.currentKey(), "a");
         TheAlert::closeAll();
@@ -174,7 +177,7 @@ private Q_SLOTS:
         area.resize(400, 400);
         area.show();
         area.openView("a", 1);
-        auto *screen = static_cast<Probe *>(area.currentClient());
+        auto *screen = static_cast<TestScreen *>(area.currentClient());
         QList<SuggestCallback> callbacks;
         SuggestDataInput code(
             SuggestRateCode, [&](const SuggestCallback &answer) { callbacks << answer; }, screen);
@@ -263,7 +266,7 @@ private Q_SLOTS:
         MiddleContent area(screens);
         area.show();
         area.openView("a", 1);
-        auto *shown = static_cast<Probe *>(area.currentClient());
+        auto *shown = static_cast<TestScreen *>(area.currentClient());
         area.openView("a");
         QCOMPARE(shown->openings, 1);
         area.openView("a", 2);

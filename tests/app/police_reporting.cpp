@@ -76,13 +76,13 @@ private Q_SLOTS:
 
         // A rejected report is kept, too.
         devices->setSimulatedState(IntSocketUtil::POLICE, "fail");
-        QSignalSpy refused(queue, &PoliceReportQueue::rejected);
+        QSignalSpy rejectedReports(queue, &PoliceReportQueue::rejected);
         logIn(9);
-        QTRY_COMPARE(refused.size(), 2);
+        QTRY_COMPARE(rejectedReports.size(), 2);
         QVERIFY(NoticeBar::hasNotice("police device checkout1001"));
-        auto earlier = refused.first().first().value<PoliceReport>();
-        earlier.name = "周民"; // the record was corrected after the report
-        MasterUtil::discardPoliceReport(earlier);
+        auto firstRejectedReport = rejectedReports.first().first().value<PoliceReport>();
+        firstRejectedReport.name = "周民"; // the record was corrected after the report
+        MasterUtil::discardPoliceReport(firstRejectedReport);
 
         devices->setSimulatedState(IntSocketUtil::POLICE, "works");
         devices->receivedCommands.clear();
@@ -97,14 +97,14 @@ private Q_SLOTS:
         // The user discards a report that was rejected again.
         devices->setSimulatedState(IntSocketUtil::POLICE, "fail");
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_OUT, false);
-        QTRY_COMPARE(refused.size(), 3);
+        QTRY_COMPARE(rejectedReports.size(), 3);
         QCOMPARE(PendingTask::all("police/machine").size(), 1);
-        MasterUtil::discardPoliceReport(refused.last().first().value<PoliceReport>());
+        MasterUtil::discardPoliceReport(rejectedReports.last().first().value<PoliceReport>());
         QVERIFY(PendingTask::all("police/machine").isEmpty());
 
         // A new report for the same guest, now in another room, replaces the rejected one.
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
-        QTRY_COMPARE(refused.size(), 4);
+        QTRY_COMPARE(rejectedReports.size(), 4);
         devices->setSimulatedState(IntSocketUtil::POLICE, "works");
         guest.masterBase.rmno = "303";
         MasterUtil::sendDataToPolice(guest, MasterUtil::CHECK_IN, false);
@@ -129,15 +129,15 @@ private Q_SLOTS:
         QTest::qWait(300);
         QCOMPARE(devices.receivedCommands, QStringList());
         // Another process has claimed the report, and ends without sending it.
-        OtherProcess other;
-        other.claimPendingTasks("police/machine");
-        const auto usualDelay = std::exchange(PendingTask::retryDelay, std::chrono::milliseconds(50));
+        OtherProcess claimingProcess;
+        claimingProcess.claimPendingTasks("police/machine");
+        const auto originalRetryDelay = std::exchange(PendingTask::retryDelay, std::chrono::milliseconds(50));
         logIn(9);
         QTest::qWait(200);
         QCOMPARE(devices.receivedCommands, QStringList());
-        other.terminate();
+        claimingProcess.terminate();
         QTRY_COMPARE(devices.receivedCommands.size(), 1);
-        PendingTask::retryDelay = usualDelay;
+        PendingTask::retryDelay = originalRetryDelay;
     }
 
     void reportsToServerAreSentAfterNextLogin()
@@ -153,10 +153,10 @@ private Q_SLOTS:
         };
         const auto pendingCount = [] { return PendingTask::all("police/server").size(); };
         logInToHotel();
-        bool isBroken = false;
+        bool isFailureSimulated = false;
         Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=cut"), {},
-                       {this, [&](const Http::Response &) { isBroken = true; }});
-        QTRY_VERIFY(isBroken);
+                       {this, [&](const Http::Response &) { isFailureSimulated = true; }});
+        QTRY_VERIFY(isFailureSimulated);
         PoliceReporting::storeReport("CHECKIN", 1001)();
         const auto notice = LanguageUtil::getMessage(Language::text("police_reports_wait"), 1);
         const auto isNoticeShown = [&] {
@@ -169,9 +169,9 @@ private Q_SLOTS:
 
         // Reports are also kept when the session expires.
         hotel.sessions.clear();
-        QSignalSpy lost(Service::dispatcher(), &Service::serviceError);
+        QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
         PoliceReporting::storeReport("GUESTCHGIN", 1001)();
-        QTRY_VERIFY(!lost.isEmpty());
+        QTRY_VERIFY(!serviceErrors.isEmpty());
         QCOMPARE(pendingCount(), 2);
 
         UserManager::clearUserManager();
@@ -184,24 +184,24 @@ private Q_SLOTS:
 
         // The next user logs in while a report is being sent. A guest who is changed meanwhile is reported again.
         hotel.store.run("delete from police_report");
-        const auto reports = [&](int stay) {
+        const auto reportCount = [&](int stay) {
             return hotel.store.cell("select count(*) from police_report where accnt = ?", {stay}).toInt();
         };
         for (const int stay : {1002, 1003}) {
-            bool isSlow = false;
+            bool isDelaySimulated = false;
             Http::postForm(QUrl(hotel.address() + "practice/trouble?call=saveInterfacePoliceByBizPoint&kind=slow"), {},
-                           {this, [&](const Http::Response &) { isSlow = true; }});
-            QTRY_VERIFY(isSlow);
+                           {this, [&](const Http::Response &) { isDelaySimulated = true; }});
+            QTRY_VERIFY(isDelaySimulated);
             PoliceReporting::storeReport("GUESTCHGIN", stay)();
-            QTRY_COMPARE(reports(stay), 1);
+            QTRY_COMPARE(reportCount(stay), 1);
         }
         UserManager::clearUserManager();
         logInToHotel();
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
         PoliceReporting::storeReport("GUESTCHGIN", 1003)();
         QTRY_COMPARE(pendingCount(), 0);
-        QCOMPARE(reports(1002), 1);
-        QCOMPARE(reports(1003), 2);
+        QCOMPARE(reportCount(1002), 1);
+        QCOMPARE(reportCount(1003), 2);
     }
 };
 

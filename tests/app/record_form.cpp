@@ -11,7 +11,7 @@ namespace {
 
 // The rates on the server.
 QList<CodeRatecode> storedRates;
-bool dropReplies = false;
+bool losesReplies = false;
 bool returnsNewId = true; // whether the reply to an added rate contains its id
 
 CodeRatecode *findStoredRate(const CodeRatecode &rate)
@@ -23,9 +23,9 @@ CodeRatecode *findStoredRate(const CodeRatecode &rate)
 
 using Saved = RecordStore<CodeRatecode>::SaveCallback;
 
-struct Rates : RecordScreen<CodeRatecode>
+struct RateScreen : RecordScreen<CodeRatecode>
 {
-    Rates()
+    RateScreen()
         : RecordScreen({.source = [](const ListQuery &, const ListCallback &show) { show(toVariantRows(storedRates)); },
                         .columns = {{"code", "code", 90}}},
                        {.fields = {{"code", "code", new QLineEdit,
@@ -36,7 +36,7 @@ struct Rates : RecordScreen<CodeRatecode>
                         .newRecord = [] { return CodeRatecode(); },
                         .stored = {.find =
                                        [](const CodeRatecode &shown, const auto &reply) {
-                                           if (dropReplies)
+                                           if (losesReplies)
                                                return;
                                            const auto *rate = findStoredRate(shown);
                                            reply(rate ? std::optional(*rate) : std::nullopt);
@@ -73,83 +73,86 @@ private Q_SLOTS:
             rate.code = rate.descript = code;
             storedRates << rate;
         }
-        area = std::make_unique<MiddleContent>(QList<Screen>{{"rates", make<Rates>}, {"home", make<HistroyClient>}});
+        area =
+            std::make_unique<MiddleContent>(QList<Screen>{{"rates", make<RateScreen>}, {"home", make<HistroyClient>}});
         area->resize(1024, 700);
         area->show();
         area->openView("rates");
         QVERIFY(QTest::qWaitForWindowActive(area.get()));
-        rates = static_cast<Rates *>(area->currentClient());
-        QTRY_COMPARE(rates->form->shownRecord().code, "RACK");
+        rateScreen = static_cast<RateScreen *>(area->currentClient());
+        QTRY_COMPARE(rateScreen->form->shownRecord().code, "RACK");
     }
 
     void leavingAsksAboutUnsavedChanges()
     {
-        const std::pair<const char *, std::function<void()>> ways[] = {
+        const std::pair<const char *, std::function<void()>> waysToLeave[] = {
             {"menu", [this] { area->openView("home"); }},
             {"F5", [this] { area->refresh(); }},
         };
-        for (const auto &[name, leave] : ways) {
+        for (const auto &[name, leave] : waysToLeave) {
             // A form that was opened but not edited doesn't ask.
-            rates->form->run("modify_label");
-            QVERIFY(!UnsavedChanges::find(rates));
-            type("descript", "Walk-in");
+            rateScreen->form->run("modify_label");
+            QVERIFY(!UnsavedChanges::find(rateScreen));
+            typeIntoField("descript", "Walk-in");
             leave();
-            QVERIFY2(question(), name);
+            QVERIFY2(openQuestion(), name);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
             QCOMPARE(area->currentKey(), "rates");
-            QCOMPARE(rates->form->fields->text("descript"), "Walk-in");
+            QCOMPARE(rateScreen->form->fields->text("descript"), "Walk-in");
 
             leave();
-            press("tray_give_up");
-            QVERIFY2(!rates->form->isEdited(), name);
+            clickAnswer("tray_give_up");
+            QVERIFY2(!rateScreen->form->isEdited(), name);
             QCOMPARE(storedRates[0].descript, "RACK");
             area->openView("rates");
-            QTRY_COMPARE(rates->form->fields->text("descript"), "RACK");
+            QTRY_COMPARE(rateScreen->form->fields->text("descript"), "RACK");
         }
-        rates->form->run("modify_label");
-        type("descript", "Walk-in");
+        rateScreen->form->run("modify_label");
+        typeIntoField("descript", "Walk-in");
         area->openView("home");
-        press("save");
+        clickAnswer("save");
         QCOMPARE(area->currentKey(), "home");
         QCOMPARE(storedRates[0].descript, "Walk-in");
     }
 
     void failedSaveKeepsFormOpen()
     {
-        rates->form->run("add_label");
-        type("descript", "Nameless");
+        rateScreen->form->run("add_label");
+        typeIntoField("descript", "Nameless");
         area->openView("home");
-        press("save");
+        clickAnswer("save");
         QCOMPARE(area->currentKey(), "rates");
-        QVERIFY(rates->form->fields->control("code")->hasFocus());
+        QVERIFY(rateScreen->form->fields->control("code")->hasFocus());
         // Saving later doesn't open the other screen.
-        type("code", "NEW");
-        rates->form->run("save");
+        typeIntoField("code", "NEW");
+        rateScreen->form->run("save");
         QCOMPARE(area->currentKey(), "rates");
-        QTRY_COMPARE(value(rates->list->grid->selectedItem(), "code").toString(), "NEW");
-        QCOMPARE(rates->form->shownRecord().id, Num(7));
+        QTRY_COMPARE(value(rateScreen->list->grid->selectedItem(), "code").toString(), "NEW");
+        QCOMPARE(rateScreen->form->shownRecord().id, Num(7));
     }
 
     void newRecordIsSelectedWithoutReturnedId()
     {
         returnsNewId = false;
-        rates->list->grid->selectRow(1);
-        rates->form->run("add_label");
-        type("code", "NEW");
-        rates->form->run("save");
+        rateScreen->list->grid->selectRow(1);
+        rateScreen->form->run("add_label");
+        typeIntoField("code", "NEW");
+        rateScreen->form->run("save");
         returnsNewId = true;
-        QTRY_COMPARE(rates->form->shownRecord().id, Num(7));
-        QCOMPARE(value(rates->list->grid->selectedItem(), "code").toString(), "NEW");
+        QTRY_COMPARE(rateScreen->form->shownRecord().id, Num(7));
+        QCOMPARE(value(rateScreen->list->grid->selectedItem(), "code").toString(), "NEW");
     }
 
     void codeOfSavedRecordIsReadOnly()
     {
-        const auto isLocked = [this] { return rates->form->fields->control("code")->property("readOnly").toBool(); };
-        rates->form->run("modify_label");
-        QVERIFY(isLocked() && rates->form->fields->control("descript")->hasFocus());
-        rates->form->run("cancelLabel");
-        QVERIFY2(rates->list->grid->hasFocus(), "the list has the focus after cancelling");
-        rates->form->run("add_label");
+        const auto isLocked = [this] {
+            return rateScreen->form->fields->control("code")->property("readOnly").toBool();
+        };
+        rateScreen->form->run("modify_label");
+        QVERIFY(isLocked() && rateScreen->form->fields->control("descript")->hasFocus());
+        rateScreen->form->run("cancelLabel");
+        QVERIFY2(rateScreen->list->grid->hasFocus(), "the list has the focus after cancelling");
+        rateScreen->form->run("add_label");
         QVERIFY(!isLocked());
     }
 
@@ -157,58 +160,58 @@ private Q_SLOTS:
     {
         storedRates << storedRates[0];
         storedRates.last().id = 3;
-        rates->list->reload();
-        rates->list->grid->selectRow(1);
+        rateScreen->list->reload();
+        rateScreen->list->grid->selectRow(1);
         storedRates.removeAt(1);
-        rates->list->reloadAfterChange();
-        QCOMPARE(rates->form->shownRecord().id, Num(3));
+        rateScreen->list->reloadAfterChange();
+        QCOMPARE(rateScreen->form->shownRecord().id, Num(3));
     }
 
     void deletedRecordIsReported()
     {
         storedRates.removeLast();
-        rates->list->grid->selectRow(1);
-        QVERIFY(question());
+        rateScreen->list->grid->selectRow(1);
+        QVERIFY(openQuestion());
     }
 
     // The next action must not change the record that was shown before.
     void failedLoadClearsForm()
     {
-        dropReplies = true;
-        rates->list->grid->selectRow(1);
-        dropReplies = false;
-        rates->form->run("modify_label");
-        QVERIFY(!rates->form->isEdited());
-        QTRY_COMPARE(rates->form->fields->text("descript"), "");
-        rates->list->reload();
-        QTRY_COMPARE(rates->form->shownRecord().code, "CORP");
+        losesReplies = true;
+        rateScreen->list->grid->selectRow(1);
+        losesReplies = false;
+        rateScreen->form->run("modify_label");
+        QVERIFY(!rateScreen->form->isEdited());
+        QTRY_COMPARE(rateScreen->form->fields->text("descript"), "");
+        rateScreen->list->reload();
+        QTRY_COMPARE(rateScreen->form->shownRecord().code, "CORP");
     }
 
 private:
-    void type(const char *field, const QString &text)
+    void typeIntoField(const char *field, const QString &text)
     {
-        auto *control = rates->form->fields->control(field);
+        auto *control = rateScreen->form->fields->control(field);
         control->setFocus(Qt::TabFocusReason);
         static_cast<QLineEdit *>(control)->selectAll();
         QTest::keyClicks(control, text);
     }
-    TheAlert *question() const
+    TheAlert *openQuestion() const
     {
         for (auto *box : area->findChildren<TheAlert *>())
             if (box->isOpen())
                 return box;
         return nullptr;
     }
-    void press(const QString &answer)
+    void clickAnswer(const QString &answer)
     {
-        for (auto *button : question()->findChildren<QPushButton *>())
+        for (auto *button : openQuestion()->findChildren<QPushButton *>())
             if (button->text() == Language::text(answer))
                 return button->click();
         QFAIL("the question has no such button");
     }
 
     std::unique_ptr<MiddleContent> area;
-    Rates *rates = nullptr;
+    RateScreen *rateScreen = nullptr;
 };
 
 QTEST_MAIN(RecordFormTest)

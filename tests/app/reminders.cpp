@@ -13,7 +13,7 @@
 
 namespace {
 
-QDateTime at(const QString &time) { return QDateTime::fromString("2026-03-02T" + time, Qt::ISODate); }
+QDateTime timeOnTestDay(const QString &time) { return QDateTime::fromString("2026-03-02T" + time, Qt::ISODate); }
 
 } // namespace
 
@@ -38,14 +38,14 @@ private Q_SLOTS:
     void alarmRingsWithinItsTimeWindow()
     {
         AlarmClock unset, taxi, lunch;
-        taxi.times = at("12:00:00");
+        taxi.times = timeOnTestDay("12:00:00");
         taxi.body = "taxi";
-        lunch.times = at("12:10:00");
+        lunch.times = timeOnTestDay("12:10:00");
         lunch.body = "lunch";
         QFETCH(QString, now);
         const QList<AlarmClock> alarms{unset, lunch, taxi};
         QStringList ringing;
-        for (const auto &alarm : Reminders::filterDue(alarms, at(now), 15, 5))
+        for (const auto &alarm : Reminders::filterDue(alarms, timeOnTestDay(now), 15, 5))
             ringing << alarm.body;
         QTEST(ringing.join(' '), "rings");
     }
@@ -109,7 +109,8 @@ private Q_SLOTS:
     void overdueNightAuditIsReported()
     {
         QFETCH(QString, hours);
-        QTEST(Reminders::isAuditOverdue(at("00:00:00").addDays(-1), hours, at("06:10:00")), "overdue");
+        QTEST(Reminders::isAuditOverdue(timeOnTestDay("00:00:00").addDays(-1), hours, timeOnTestDay("06:10:00")),
+              "overdue");
     }
 
     void otherTimeZoneIsDetected()

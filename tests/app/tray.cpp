@@ -32,12 +32,12 @@ class TrayTest : public QObject
         item.isSaved = saved;
         return item;
     }
-    static QString labels(TrayManager &tray)
+    static QString joinedLabels(TrayManager &tray)
     {
-        QStringList labels;
+        QStringList joinedLabels;
         for (const auto &item : tray.trayStack())
-            labels << item.label;
-        return labels.join(' ');
+            joinedLabels << item.label;
+        return joinedLabels.join(' ');
     }
 
 private Q_SLOTS:
@@ -54,11 +54,11 @@ private Q_SLOTS:
         for (int id : {1, 2, 3})
             tray.addTray(item(id, QString::number(id)));
         tray.addTray(item(1, "1b"));
-        QCOMPARE(labels(tray), "1b 3 2");
+        QCOMPARE(joinedLabels(tray), "1b 3 2");
         QCOMPARE(tray.removeTray(3)->label, "3");
         QVERIFY(!tray.removeTray(3));
         QVERIFY(!tray.removeTray({}));
-        QCOMPARE(labels(tray), "1b 2");
+        QCOMPARE(joinedLabels(tray), "1b 2");
     }
 
     void unsavedWorkStaysUntilSavedOrDiscarded()
@@ -79,7 +79,7 @@ private Q_SLOTS:
             QVERIFY(tray.hasUnsaved());
         }
         TrayManager afterRestart;
-        QCOMPARE(labels(afterRestart), "1208");
+        QCOMPARE(joinedLabels(afterRestart), "1208");
         QVERIFY(afterRestart.trayStack()[0] == unsaved);
         QVERIFY(afterRestart.retrieveTray(unsaved.id).value<FMasterDto>() == stay);
 
@@ -94,7 +94,7 @@ private Q_SLOTS:
 
         afterRestart.removeTray(unsaved.id);
         QVERIFY(!afterRestart.hasUnsaved());
-        QCOMPARE(labels(*std::make_unique<TrayManager>()), "");
+        QCOMPARE(joinedLabels(*std::make_unique<TrayManager>()), "");
     }
 
     void changesByOtherProcessAreShown()
@@ -102,10 +102,10 @@ private Q_SLOTS:
         TrayManager thisTray, otherTray;
         thisTray.addTray(item(1, "1"));
         thisTray.addTray(item(2, "2"));
-        QCOMPARE(labels(otherTray), "2 1");
+        QCOMPARE(joinedLabels(otherTray), "2 1");
         otherTray.removeTray(1);
         otherTray.addTray(item(3, "3"));
-        QCOMPARE(labels(thisTray), "3 2");
+        QCOMPARE(joinedLabels(thisTray), "3 2");
         QVERIFY(!thisTray.removeTray(1));
     }
 
@@ -125,16 +125,16 @@ private Q_SLOTS:
         TrayManager tray;
         tray.addTray(item(1, "amy's"));
         logIn("BOB");
-        QCOMPARE(labels(tray), "");
+        QCOMPARE(joinedLabels(tray), "");
         tray.addTray(item(1, "bob's"));
         logIn("AMY", 10);
-        QCOMPARE(labels(tray), "");
+        QCOMPARE(joinedLabels(tray), "");
         UserManager::clearUserManager();
         QVERIFY(!tray.hasUnsaved());
         logIn("AMY");
-        QCOMPARE(labels(tray), "amy's");
+        QCOMPARE(joinedLabels(tray), "amy's");
         logIn("BOB");
-        QCOMPARE(labels(tray), "bob's");
+        QCOMPARE(joinedLabels(tray), "bob's");
     }
 };
 

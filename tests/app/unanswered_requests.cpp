@@ -23,21 +23,21 @@ class UnansweredRequestsTest : public QObject
 
     QTemporaryDir folder;
     std::unique_ptr<PracticeHotel> hotel;
-    Num guest;
-    QVariant lastLineBefore; // the last folio line before the tests
+    Num stayId;
+    QVariant lastLineBeforeTest; // the last folio line before the tests
 
     // Returns the fault, or nothing if it succeeded.
-    std::optional<Fault> postInNewForm(const char *code, double amount, const QString &article = {},
-                                       const QList<Num> &settled = {}, const QDateTime &begun = newTimestamp(),
-                                       const QString &phoneCode = {})
+    std::optional<Fault> postInNewForm(const char *paymentOrChargeCode, double amount, const QString &article = {},
+                                       const QList<Num> &settledLines = {},
+                                       const QDateTime &formOpenedAt = newTimestamp(), const QString &phoneCode = {})
     {
         Account line;
-        line.accnt = guest;
-        line.taCode = code;
-        line.arrangeCode = *code == '9' ? "98" : "20";
-        (*code == '9' ? line.pay : line.charge) = amount;
+        line.accnt = stayId;
+        line.taCode = paymentOrChargeCode;
+        line.arrangeCode = *paymentOrChargeCode == '9' ? "98" : "20";
+        (*paymentOrChargeCode == '9' ? line.pay : line.charge) = amount;
         line.articleCode = article;
-        line.genDate = begun;
+        line.genDate = formOpenedAt;
         // Shared, because the reply may come from a later resend.
         const auto failure = std::make_shared<std::optional<Fault>>();
         const auto isDone = std::make_shared<bool>();
@@ -47,19 +47,19 @@ class UnansweredRequestsTest : public QObject
                             *failure = fault;
                             *isDone = true;
                         }},
-                       phoneCode, settled);
+                       phoneCode, settledLines);
         return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *failure : Fault::businessFault("no answer");
     }
-    int bookedCount(double amount) const
+    int postedLineCount(double amount) const
     {
         return hotel->store
-            .cell("select count(*) from account where accnt = ? and pay + charge = ?", {guest.toDouble(), amount})
+            .cell("select count(*) from account where accnt = ? and pay + charge = ?", {stayId.toDouble(), amount})
             .toInt();
     }
     // The server has the payment a moment before the client marks it as done.
     bool isPaymentDone() const
     {
-        return PendingRequest::find("payment " + guest.toString()).value_or(PendingRequest()).isDone;
+        return PendingRequest::find("payment " + stayId.toString()).value_or(PendingRequest()).isDone;
     }
 
 private Q_SLOTS:
@@ -72,8 +72,8 @@ private Q_SLOTS:
         QVERIFY(fetchCodes());
         PendingTask::retryDelay = std::chrono::milliseconds(50);
         PendingRequest::maxDeliveryTime = std::chrono::seconds(0);
-        guest = hotel->store.cell("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
-        lastLineBefore = hotel->store.cell("select max(id) from account");
+        stayId = hotel->store.cell("select id from master_base where rmno = '205' and sta = 'I'").toDouble();
+        lastLineBeforeTest = hotel->store.cell("select max(id) from account");
     }
 
     // Each payment must have its own voucher number.
@@ -82,27 +82,28 @@ private Q_SLOTS:
         QCOMPARE(hotel->store
                      .cell("select group_concat(pay) from account a where id > ?1 and pay <> 0 and split_flag <> 'T' "
                            "and (ta_no = '' or exists (select 1 from account where ta_no = a.ta_no and id <> a.id))",
-                           {lastLineBefore})
+                           {lastLineBeforeTest})
                      .toString(),
                  "");
     }
 
     void repeatedPostingAsksForCount()
     {
-        for (const int times : {1, 2})
+        for (const int expectedPostings : {1, 2})
             for (const char *code : {"9000", "2020"}) {
-                const double amount = 550 + times;
+                const double amount = 550 + expectedPostings;
                 simulateFailure(*hotel, "saveAccount", "lost");
                 QVERIFY(postInNewForm(code, amount));
-                const auto again = postInNewForm(code, amount);
-                QVERIFY(again);
-                const auto ways = MivoUtil::recoveryActions(*again);
-                QCOMPARE(ways.size(), 2);
-                QVERIFY2(ways[0].first.endsWith(times == 1 ? " 551.00" : " 552.00") && ways[1].first.contains("2 × "),
-                         qPrintable(ways[0].first));
-                const int before = bookedCount(amount);
-                ways[times - 1].second();
-                QTRY_COMPARE(bookedCount(amount), before + times);
+                const auto repetitionFault = postInNewForm(code, amount);
+                QVERIFY(repetitionFault);
+                const auto recoveryActions = MivoUtil::recoveryActions(*repetitionFault);
+                QCOMPARE(recoveryActions.size(), 2);
+                QVERIFY2(recoveryActions[0].first.endsWith(expectedPostings == 1 ? " 551.00" : " 552.00") &&
+                             recoveryActions[1].first.contains("2 × "),
+                         qPrintable(recoveryActions[0].first));
+                const int countBefore = postedLineCount(amount);
+                recoveryActions[expectedPostings - 1].second();
+                QTRY_COMPARE(postedLineCount(amount), countBefore + expectedPostings);
                 QTRY_VERIFY(isPaymentDone());
             }
     }
@@ -112,104 +113,108 @@ private Q_SLOTS:
         simulateFailure(*hotel, "saveAccount", "cut");
         simulateFailure(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(postInNewForm("2020", 66));
-        const auto earlier = postInNewForm("2020", 67);
-        QVERIFY2(earlier && PendingRequest::isAlreadySent(*earlier) &&
-                     !PendingRequest::isDuplicateAlreadySent(*earlier),
+        const auto faultOfNextPosting = postInNewForm("2020", 67);
+        QVERIFY2(faultOfNextPosting && PendingRequest::isAlreadySent(*faultOfNextPosting) &&
+                     !PendingRequest::isDuplicateAlreadySent(*faultOfNextPosting),
                  "the earlier posting arrived, but this one is still to be sent");
         QVERIFY(!postInNewForm("2020", 67));
 
         UnansweredRequests::start();
         NoticeBar bar;
-        // The posting arrived, but the first check for it failed. Another code or article means another charge.
-        for (const auto &[code, article, times] : {std::tuple("2010", "", 2), {"2020", "COLA", 4}}) {
+        // The reply to a posting is lost. If the user then posts the same amount with another code or article, that is
+        // a new charge.
+        for (const auto &[code, article, expectedPostings] : {std::tuple("2010", "", 2), {"2020", "COLA", 4}}) {
             simulateFailure(*hotel, "saveAccount", "cut");
             simulateFailure(*hotel, "listAccountByAccnt", "fail");
-            const auto begun = newTimestamp();
-            const auto lostReply = postInNewForm("2020", 58, "WATER", {}, begun);
-            QVERIFY(lostReply);
-            QTRY_VERIFY(PendingRequest::find(*lostReply).value(0).isFoundOnServer());
+            const auto formOpenedAt = newTimestamp();
+            const auto lostReplyFault = postInNewForm("2020", 58, "WATER", {}, formOpenedAt);
+            QVERIFY(lostReplyFault);
+            QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).isFoundOnServer());
             QVERIFY(bar.isHidden());
             QVERIFY2(!postInNewForm(code, 58, article), code);
-            QCOMPARE(bookedCount(58), times);
+            QCOMPARE(postedLineCount(58), expectedPostings);
             // The posting must not be charged twice when the user repeats it.
-            const bool isSameForm = times == 2;
-            const auto again = postInNewForm("2020", 58, "WATER", {}, isSameForm ? begun : newTimestamp());
-            QVERIFY(isSameForm ? !again : again && PendingRequest::isDuplicateAlreadySent(*again));
-            QCOMPARE(bookedCount(58), times);
+            const bool isSameForm = expectedPostings == 2;
+            const auto repetitionFault =
+                postInNewForm("2020", 58, "WATER", {}, isSameForm ? formOpenedAt : newTimestamp());
+            QVERIFY(isSameForm ? !repetitionFault
+                               : repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault));
+            QCOMPARE(postedLineCount(58), expectedPostings);
         }
         // Two postings arrived without a reply. Both are recognized as duplicates.
         for (const int amount : {61, 62}) {
             simulateFailure(*hotel, "saveAccount", "cut");
             simulateFailure(*hotel, "listAccountByAccnt", "fail");
-            const auto lostReply = postInNewForm("2020", amount);
-            QVERIFY(lostReply);
-            QTRY_VERIFY(PendingRequest::find(*lostReply).value(0).isFoundOnServer());
+            const auto lostReplyFault = postInNewForm("2020", amount);
+            QVERIFY(lostReplyFault);
+            QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).isFoundOnServer());
         }
         QVERIFY(!postInNewForm("2020", 63));
         for (const int amount : {61, 62}) {
-            const auto again = postInNewForm("2020", amount);
-            QVERIFY(again && PendingRequest::isDuplicateAlreadySent(*again));
-            QCOMPARE(bookedCount(amount), 1);
+            const auto repetitionFault = postInNewForm("2020", amount);
+            QVERIFY(repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault));
+            QCOMPARE(postedLineCount(amount), 1);
         }
 
         simulateFailure(*hotel, "saveAccount", "lost");
         QVERIFY(postInNewForm("9000", 112));
         QTRY_VERIFY(!bar.isHidden());
-        const auto texts = bar.findChildren<QLabel *>();
-        QVERIFY(std::ranges::any_of(texts, [](const QLabel *label) { return label->text().startsWith("205 "); }));
+        const auto noticeLabels = bar.findChildren<QLabel *>();
+        QVERIFY(
+            std::ranges::any_of(noticeLabels, [](const QLabel *label) { return label->text().startsWith("205 "); }));
         QTest::qWait(500); // a new notice ignores clicks at first
         // The server refuses the first resend, as the books are closed.
         simulateFailure(*hotel, "saveAccount", "refuse");
         bar.findChild<QPushButton *>()->click();
         QVERIFY(bar.isHidden());
         QTRY_VERIFY(!bar.isHidden());
-        QCOMPARE(bookedCount(112), 0);
+        QCOMPARE(postedLineCount(112), 0);
         QTest::qWait(500);
         bool isFolioReloaded = false;
         EventLocator::listen(EventTypes::DATAGRID_REFRESH, &bar, [&](const QList<Num> &) { isFolioReloaded = true; });
         bar.findChild<QPushButton *>()->click();
-        QTRY_COMPARE(bookedCount(112), 1);
+        QTRY_COMPARE(postedLineCount(112), 1);
         QTRY_VERIFY(bar.isHidden());
         QTRY_VERIFY2(isFolioReloaded, "the folio on the screen must reload");
         QTRY_VERIFY(isPaymentDone());
         // The same user within ten minutes means the same payment. Another user, or a later time, means a new one.
-        auto arrived = *PendingRequest::find("payment " + guest.toString());
-        const auto user = arrived.user;
-        int times = 1;
+        auto arrivedPayment = *PendingRequest::find("payment " + stayId.toString());
+        const auto user = arrivedPayment.user;
+        int expectedPostings = 1;
         for (const auto &[otherUser, minutes, isSame] :
              {std::tuple(user, 0, true), {user, 9, true}, {user, 11, false}, {QStringLiteral("ANN"), 0, false}}) {
-            arrived.user = otherUser;
-            arrived.foundAt = QDateTime::currentDateTime().addSecs(-60 * minutes);
-            arrived.save();
+            arrivedPayment.user = otherUser;
+            arrivedPayment.foundAt = QDateTime::currentDateTime().addSecs(-60 * minutes);
+            arrivedPayment.save();
             const auto fault = postInNewForm("9000", 112);
             QVERIFY(fault && PendingRequest::isAlreadySent(*fault));
             QCOMPARE(PendingRequest::isDuplicateAlreadySent(*fault), isSame);
             QCOMPARE(fault->faultString.contains("(ANN)"), otherUser != user);
-            QCOMPARE(bookedCount(112), times);
+            QCOMPARE(postedLineCount(112), expectedPostings);
             QVERIFY(!postInNewForm("9000", 112));
-            QCOMPARE(bookedCount(112), ++times);
+            QCOMPARE(postedLineCount(112), ++expectedPostings);
         }
         // A deposit isn't counted as payment of the lines that are settled next.
-        arrived.user = user;
-        arrived.foundAt = QDateTime::currentDateTime();
-        arrived.save();
-        QVERIFY(!postInNewForm("9000", 112, {}, {lastLineBefore.toDouble()}));
-        QCOMPARE(bookedCount(112), ++times);
+        arrivedPayment.user = user;
+        arrivedPayment.foundAt = QDateTime::currentDateTime();
+        arrivedPayment.save();
+        QVERIFY(!postInNewForm("9000", 112, {}, {lastLineBeforeTest.toDouble()}));
+        QCOMPARE(postedLineCount(112), ++expectedPostings);
         // A reversed payment can be taken again without a question.
         Account line;
-        line.accnt = guest;
-        line.genDate = arrived.begun;
+        line.accnt = stayId;
+        line.genDate = arrivedPayment.begun;
         for (const bool isFound : {true, false}) {
-            arrived.isDone = isFound;
-            arrived.foundAt = isFound ? QDateTime::currentDateTime() : QDateTime();
-            arrived.save();
+            arrivedPayment.isDone = isFound;
+            arrivedPayment.foundAt = isFound ? QDateTime::currentDateTime() : QDateTime();
+            arrivedPayment.save();
             bool isReversed = false;
             FolioChanges::changeLines({line}, "Cash", newTimestamp(),
                                       [](const Callback<> &done, const Callback<Fault> &) { done(); },
                                       {this, [&] { isReversed = true; }}, {});
             QTRY_VERIFY(isReversed);
             QVERIFY(!postInNewForm("9000", 112));
-            QCOMPARE(bookedCount(112), ++times);
+            QCOMPARE(postedLineCount(112), ++expectedPostings);
         }
     }
 
@@ -236,7 +241,7 @@ private Q_SLOTS:
         const Num minibar = 7, beer = 8;
         const auto acceptedPayments = [&](const QList<Num> &selectedLines) {
             return Deposits::recoverLostPayments(selectedLines,
-                                                 hotel->store.find<Account>("accnt = ?", {guest.toDouble()}));
+                                                 hotel->store.find<Account>("accnt = ?", {stayId.toDouble()}));
         };
         const auto lineOf = [&](double amount) {
             return Num(hotel->store.cell("select id from account where pay = ?", {amount}).toDouble());
@@ -245,24 +250,24 @@ private Q_SLOTS:
         simulateFailure(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(postInNewForm("9000", 35, {}, {minibar}));
         QCOMPARE(acceptedPayments({beer}), {});
-        const auto paid = acceptedPayments({beer, minibar});
-        QCOMPARE(paid, {lineOf(35)});
-        QCOMPARE(acceptedPayments(QList{minibar} + paid), {});
+        const auto lostPaymentLines = acceptedPayments({beer, minibar});
+        QCOMPARE(lostPaymentLines, {lineOf(35)});
+        QCOMPARE(acceptedPayments(QList{minibar} + lostPaymentLines), {});
         QVERIFY(!postInNewForm("9000", 35, {}, {beer}));
-        QVERIFY(!postInNewForm("9000", 36, {}, QList{minibar} + paid));
-        const auto again = postInNewForm("9000", 35, {}, QList{minibar} + paid);
-        QVERIFY(again && PendingRequest::isDuplicateAlreadySent(*again));
-        QCOMPARE(bookedCount(35), 2);
+        QVERIFY(!postInNewForm("9000", 36, {}, QList{minibar} + lostPaymentLines));
+        const auto repetitionFault = postInNewForm("9000", 35, {}, QList{minibar} + lostPaymentLines);
+        QVERIFY(repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault));
+        QCOMPARE(postedLineCount(35), 2);
 
         // The earlier payment never arrived, so it is sent before the next one.
         simulateFailure(*hotel, "saveAccount", "lost");
         QVERIFY(postInNewForm("9000", 37, {}, {minibar}));
-        const auto first = postInNewForm("9000", 38, {}, {minibar});
-        QVERIFY(first && first->resendEarlierAndRetry);
-        first->resendEarlierAndRetry();
-        QTRY_COMPARE(bookedCount(38), 1);
+        const auto nextPaymentFault = postInNewForm("9000", 38, {}, {minibar});
+        QVERIFY(nextPaymentFault && nextPaymentFault->resendEarlierAndRetry);
+        nextPaymentFault->resendEarlierAndRetry();
+        QTRY_COMPARE(postedLineCount(38), 1);
         QTRY_VERIFY(isPaymentDone());
-        QCOMPARE(acceptedPayments({minibar}), QList{lineOf(37)} + paid);
+        QCOMPARE(acceptedPayments({minibar}), QList{lineOf(37)} + lostPaymentLines);
 
         // A lost payment also counts if the user learned of it otherwise, or resent it from the notice bar.
         const Num water = 9, juice = 10;
@@ -273,15 +278,15 @@ private Q_SLOTS:
         QVERIFY(fault && PendingRequest::isAlreadySent(*fault));
         QCOMPARE(acceptedPayments({water}), {lineOf(39)});
         simulateFailure(*hotel, "saveAccount", "lost");
-        const auto lost = postInNewForm("9000", 41, {}, {juice});
-        QVERIFY(lost);
-        const auto sent = PendingRequest::find(*lost).value(0);
+        const auto lostReplyFault = postInNewForm("9000", 41, {}, {juice});
+        QVERIFY(lostReplyFault);
+        const auto lostRequest = PendingRequest::find(*lostReplyFault).value(0);
         bool isSent = false;
         const auto markSent = [&] {
-            sent.markDoneWithoutReply();
+            lostRequest.markDoneWithoutReply();
             isSent = true;
         };
-        RequestKind::find(sent)->resend(sent, {this, markSent}, {});
+        RequestKind::find(lostRequest)->resend(lostRequest, {this, markSent}, {});
         QTRY_VERIFY(isSent);
         QCOMPARE(acceptedPayments({juice}), {lineOf(41)});
     }
@@ -290,43 +295,45 @@ private Q_SLOTS:
     void repeatedPostingMatchesDeliveredOne()
     {
         UnansweredRequests::start();
-        const auto reverse = [&](double amount) {
+        const auto reversePayment = [&](double amount) {
             hotel->store.run("update account set act_flag = 'CO' where pay = ?", {amount});
         };
-        const auto split = [&](double amount) {
+        const auto splitPayment = [&](double amount) {
             FolioRequest request;
             request.line = hotel->store.find<Account>("pay = ?", {amount}).value(0);
             request.splitAmount = 100;
             AccountSubFacadeService::splitAccount(request.toDto(), {}, {});
-            QTRY_COMPARE(bookedCount(amount), 0);
+            QTRY_COMPARE(postedLineCount(amount), 0);
         };
         double amount = 300;
-        for (const auto &[code, next, change, isStillPosted] :
+        for (const auto &[code, repeatedCode, changePayment, isStillPosted] :
              {std::tuple("9000", "9310", std::function<void(double)>(), true),
-              {"9000", "9000", split, true},
-              {"9000", "9000", reverse, false},
-              {"9200", "9200", reverse, false}})
+              {"9000", "9000", splitPayment, true},
+              {"9000", "9000", reversePayment, false},
+              {"9200", "9200", reversePayment, false}})
             for (const auto &[wasSentAgain, isSameForm] : {std::pair(false, false), {true, false}, {false, true}}) {
                 const bool isOnPhone = QLatin1String(code) == u"9200";
                 const QString phoneCode = isOnPhone ? "280000000000000001" : "";
                 simulateFailure(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
                 simulateFailure(*hotel, isOnPhone ? "getLastScan" : "listAccountByAccnt", "fail");
-                const auto begun = newTimestamp();
-                const auto lostReply = postInNewForm(code, ++amount, {}, {}, begun, phoneCode);
-                QVERIFY(lostReply);
-                QTRY_VERIFY(PendingRequest::find(*lostReply).value(0).isFoundOnServer());
+                const auto formOpenedAt = newTimestamp();
+                const auto lostReplyFault = postInNewForm(code, ++amount, {}, {}, formOpenedAt, phoneCode);
+                QVERIFY(lostReplyFault);
+                QTRY_VERIFY(PendingRequest::find(*lostReplyFault).value(0).isFoundOnServer());
                 if (wasSentAgain) // resent from the notice bar
-                    PendingRequest::find(*lostReply).value(0).markDoneWithoutReply();
-                if (change)
-                    change(amount);
-                const auto paid = [&] {
-                    return hotel->store.cell("select total(pay) from account where accnt = ?", {guest.toDouble()})
+                    PendingRequest::find(*lostReplyFault).value(0).markDoneWithoutReply();
+                if (changePayment)
+                    changePayment(amount);
+                const auto totalPaid = [&] {
+                    return hotel->store.cell("select total(pay) from account where accnt = ?", {stayId.toDouble()})
                         .toDouble();
                 };
-                const auto sum = paid();
-                const auto fault = postInNewForm(next, amount, {}, {}, isSameForm ? begun : newTimestamp(), phoneCode);
-                QCOMPARE(fault && PendingRequest::isDuplicateAlreadySent(*fault), isStillPosted && !isSameForm);
-                QCOMPARE(paid(), isStillPosted ? sum : sum + amount);
+                const auto totalBefore = totalPaid();
+                const auto repetitionFault =
+                    postInNewForm(repeatedCode, amount, {}, {}, isSameForm ? formOpenedAt : newTimestamp(), phoneCode);
+                QCOMPARE(repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault),
+                         isStillPosted && !isSameForm);
+                QCOMPARE(totalPaid(), isStillPosted ? totalBefore : totalBefore + amount);
             }
     }
 };

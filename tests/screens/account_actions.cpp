@@ -19,7 +19,7 @@ class AccountActionsTest : public QObject
 
     QTemporaryDir folder;
 
-    static FolioView view(const char *sta, const char *kind = "F")
+    static FolioView makeFolioView(const char *sta, const char *kind = "F")
     {
         FolioView view;
         view.stay.masterBase.id = view.stay.masterBase.masterId = 10001;
@@ -28,7 +28,7 @@ class AccountActionsTest : public QObject
         view.stay.masterBase.rsvClass = kind;
         return view;
     }
-    static AccountTransRmDto line(const char *code, const char *arrangeCode, int closeId = 0)
+    static AccountTransRmDto makeLine(const char *code, const char *arrangeCode, int closeId = 0)
     {
         AccountTransRmDto line;
         line.id = 1;
@@ -68,57 +68,58 @@ private Q_SLOTS:
 
     void actionsFollowStateOfStay()
     {
-        const char *changes = "settle_room scan_pay folio_post folio_adjust folio_article folio_room_charge";
-        QVERIFY(offersActions(view("I"), changes));
-        QVERIFY(offersActions(view("I"), "suspend print_bills invoice daily_roomrate folio_back"));
+        const char *changingActions = "settle_room scan_pay folio_post folio_adjust folio_article folio_room_charge";
+        QVERIFY(offersActions(makeFolioView("I"), changingActions));
+        QVERIFY(offersActions(makeFolioView("I"), "suspend print_bills invoice daily_roomrate folio_back"));
 
-        auto old = view("O");
-        old.stay.msType = "history";
-        old.isHistory = true;
-        QVERIFY(hidesActions(old, changes));
-        QVERIFY(offersActions(old, "print_bills folio_back"));
-        QVERIFY(hidesActions(view("O", "H"), changes)); // a closed house account
-        QVERIFY(offersActions(view("I", "H"), "folio_post settle_room"));
-        QVERIFY(hidesActions(FolioView(), changes));
+        auto archivedStay = makeFolioView("O");
+        archivedStay.stay.msType = "history";
+        archivedStay.isHistory = true;
+        QVERIFY(hidesActions(archivedStay, changingActions));
+        QVERIFY(offersActions(archivedStay, "print_bills folio_back"));
+        QVERIFY(hidesActions(makeFolioView("O", "H"), changingActions)); // a closed house account
+        QVERIFY(offersActions(makeFolioView("I", "H"), "folio_post settle_room"));
+        QVERIFY(hidesActions(FolioView(), changingActions));
         QVERIFY(hidesActions(FolioView(), "print_bills invoice"));
-        QVERIFY2(offersActions(view("O"), "folio_post settle_room"), "late charges can be posted after check-out");
+        QVERIFY2(offersActions(makeFolioView("O"), "folio_post settle_room"),
+                 "late charges can be posted after check-out");
 
         // A stay without open lines can't be checked out if it has ended or never begun.
-        auto notArrived = view("R");
+        auto notArrived = makeFolioView("R");
         notArrived.isEmpty = true;
         QVERIFY(hidesActions(notArrived, "settle_room"));
-        auto departed = view("O");
+        auto departed = makeFolioView("O");
         departed.isEmpty = true;
-        departed.stay.masterLinkList = {view("O").stay};
+        departed.stay.masterLinkList = {makeFolioView("O").stay};
         QVERIFY(hidesActions(departed, "settle_room scan_pay"));
         departed.onlyOpenLines = false;
         QVERIFY(hidesActions(departed, "scan_pay"));
         departed.onlyOpenLines = true;
         departed.onlyThisRoom = false;
         QVERIFY(hidesActions(departed, "settle_linked settle_rooms"));
-        departed.stay.masterLinkList << view("I").stay;
+        departed.stay.masterLinkList << makeFolioView("I").stay;
         QVERIFY(offersActions(departed, "settle_linked settle_rooms"));
         // One room and all linked rooms are settled in separate views. The refusal names the right view.
-        auto linked = view("I");
-        linked.stay.masterLinkList = {view("I").stay};
+        auto linked = makeFolioView("I");
+        linked.stay.masterLinkList = {makeFolioView("I").stay};
         for (const bool thisRoom : {true, false}) {
             linked.onlyThisRoom = thisRoom;
             QVERIFY(offersActions(linked, "settle_room settle_linked settle_rooms"));
-            const auto refusal = [&](const char *caption) {
+            const auto refusalReasonOf = [&](const char *caption) {
                 const auto named = [=](const auto &action) { return qstrcmp(action.caption, caption) == 0; };
                 return std::ranges::find_if(accountActions(), named)->refusalReason(linked);
             };
-            QCOMPARE(refusal("settle_room"), thisRoom ? "" : "settle_this_room");
-            QCOMPARE(refusal("settle_linked"), thisRoom ? "settle_all_linked" : "");
+            QCOMPARE(refusalReasonOf("settle_room"), thisRoom ? "" : "settle_this_room");
+            QCOMPARE(refusalReasonOf("settle_linked"), thisRoom ? "settle_all_linked" : "");
         }
 
-        auto reservation = view("R");
+        auto reservation = makeFolioView("R");
         reservation.stay.masterBase.rsvId = 10001;
         reservation.stay.masterLinkList.resize(1);
         QVERIFY(hidesActions(reservation, "suspend folio_room_charge"));
         QVERIFY(offersActions(reservation, "settle_room settle_linked"));
 
-        auto marketplace = view("I");
+        auto marketplace = makeFolioView("I");
         QVERIFY(hidesActions(marketplace, "marketplace_settle"));
         marketplace.stay.masterSub.webClass = "TAOBAO_FACE";
         QVERIFY(offersActions(marketplace, "marketplace_settle settle_room"));
@@ -127,55 +128,55 @@ private Q_SLOTS:
     // Enter may check out a single guest who leaves early, but no one else.
     void singleGuestIsDetected()
     {
-        const auto alone = view("I");
-        auto coGuest = alone, couple = alone, linked = alone, other = alone;
+        const auto singleGuest = makeFolioView("I");
+        auto coGuest = singleGuest, couple = singleGuest, linkedRooms = singleGuest, otherRoom = singleGuest;
         coGuest.stay.masterBase.id = 10002;
         couple.stay.masterLiveList = {coGuest.stay};
-        other.stay.masterBase.id = other.stay.masterBase.masterId = 10003;
-        linked.stay.masterLinkList = {other.stay};
-        QVERIFY(alone.isSingleGuest({10001}));
-        QVERIFY(linked.isSingleGuest({10003}));
-        QVERIFY(!linked.isSingleGuest({10001, 10003}));
+        otherRoom.stay.masterBase.id = otherRoom.stay.masterBase.masterId = 10003;
+        linkedRooms.stay.masterLinkList = {otherRoom.stay};
+        QVERIFY(singleGuest.isSingleGuest({10001}));
+        QVERIFY(linkedRooms.isSingleGuest({10003}));
+        QVERIFY(!linkedRooms.isSingleGuest({10001, 10003}));
         QVERIFY(!couple.isSingleGuest({10001}));
         QVERIFY2(!coGuest.isSingleGuest({10002}), "checking out a sharer checks out the whole room");
-        QVERIFY(!view("I", "H").isSingleGuest({10001}));
+        QVERIFY(!makeFolioView("I", "H").isSingleGuest({10001}));
     }
 
     void actionsFollowSelectedLines()
     {
-        const char *aboutLines = "settle_lines folio_transfer folio_split folio_reverse";
-        auto now = view("I");
-        QVERIFY(hidesActions(now, aboutLines));
-        now.selectedLines = {line("2020", "20")};
-        QVERIFY(offersActions(now, aboutLines));
-        now.onlyOpenLines = false; // also shows settled lines
-        QVERIFY(offersActions(now, "folio_reverse"));
-        now.onlyOpenLines = true;
-        now.selectedLines[0].closeId = 77;
-        QVERIFY(hidesActions(now, "folio_reverse"));
-        now.selectedLines = {line("2020", "20"), line("1000", "10")};
-        QVERIFY(offersActions(now, "settle_lines folio_transfer"));
-        QVERIFY(hidesActions(now, "folio_reverse folio_split"));
-        now.onlyOpenLines = false;
-        QVERIFY(hidesActions(now, aboutLines));
-        QVERIFY(hidesActions(now, "settle_room scan_pay marketplace_settle"));
-        now.onlyThisRoom = false;
-        QVERIFY(hidesActions(now, "folio_post folio_adjust"));
+        const char *lineActions = "settle_lines folio_transfer folio_split folio_reverse";
+        auto folio = makeFolioView("I");
+        QVERIFY(hidesActions(folio, lineActions));
+        folio.selectedLines = {makeLine("2020", "20")};
+        QVERIFY(offersActions(folio, lineActions));
+        folio.onlyOpenLines = false; // also shows settled lines
+        QVERIFY(offersActions(folio, "folio_reverse"));
+        folio.onlyOpenLines = true;
+        folio.selectedLines[0].closeId = 77;
+        QVERIFY(hidesActions(folio, "folio_reverse"));
+        folio.selectedLines = {makeLine("2020", "20"), makeLine("1000", "10")};
+        QVERIFY(offersActions(folio, "settle_lines folio_transfer"));
+        QVERIFY(hidesActions(folio, "folio_reverse folio_split"));
+        folio.onlyOpenLines = false;
+        QVERIFY(hidesActions(folio, lineActions));
+        QVERIFY(hidesActions(folio, "settle_room scan_pay marketplace_settle"));
+        folio.onlyThisRoom = false;
+        QVERIFY(hidesActions(folio, "folio_post folio_adjust"));
 
         // Only one settlement can be reversed at a time.
         for (int i = 0; i < 2; ++i) {
-            now.selectedLines[i].closeFlag = "B";
-            now.selectedLines[i].closeId = 77;
+            folio.selectedLines[i].closeFlag = "B";
+            folio.selectedLines[i].closeId = 77;
         }
-        QVERIFY(offersActions(now, "settle_back"));
-        now.selectedLines[1].closeId = 78;
-        QVERIFY(hidesActions(now, "settle_back"));
+        QVERIFY(offersActions(folio, "settle_back"));
+        folio.selectedLines[1].closeId = 78;
+        QVERIFY(hidesActions(folio, "settle_back"));
     }
 
     // Cash has separate codes before arrival, in house and at check-out. The last one may be reserved for refunds.
     void cashCodeDependsOnStageOfStay()
     {
-        const auto cash = [](const char *code, const char *tag, const char *posting = "") {
+        const auto addCashCode = [](const char *code, const char *tag, const char *posting = "") {
             insertCode<CodeTransaction>({{"code", code},
                                          {"codeTag", tag},
                                          {"catPosting", posting},
@@ -183,29 +184,29 @@ private Q_SLOTS:
                                          {"isShow", "T"},
                                          {"appScope", "F"}});
         };
-        const auto paidBy = [](PaymentForm::Purpose use, double amount, bool guestsLeave = false,
-                               bool isReserved = false) {
+        const auto defaultPaymentCode = [](PaymentForm::Purpose purpose, double amount, bool guestsLeave = false,
+                                           bool isReserved = false) {
             PaymentForm payment;
             payment.isCheckOut = guestsLeave;
             payment.setBeforeArrival(isReserved);
-            payment.startPayment(use, amount);
+            payment.startPayment(purpose, amount);
             return payment.paymentCode().code;
         };
         const auto clean = qScopeGuard([] { clearCodeTables(); });
         insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         for (const bool isRefund : {false, true}) {
-            cash("9003", "3000", isRefund ? "RF" : "");
-            QCOMPARE(paidBy(PaymentForm::Deposit, 300), "");
-            QCOMPARE(paidBy(PaymentForm::Settlement, -300), "9003");
-            cash("9002", "2000");
-            QCOMPARE(paidBy(PaymentForm::Deposit, 300), "9002");
-            QCOMPARE(paidBy(PaymentForm::Settlement, 300), "9002");
-            QCOMPARE(paidBy(PaymentForm::Settlement, 300, true), isRefund ? "9002" : "9003");
-            QCOMPARE(paidBy(PaymentForm::Settlement, -300, true), "9003");
-            cash("9001", "1000");
-            QCOMPARE(paidBy(PaymentForm::Deposit, 300), "9002");
-            QCOMPARE(paidBy(PaymentForm::Deposit, 300, false, true), "9001");
-            QCOMPARE(paidBy(PaymentForm::Settlement, 300, false, true), "9002");
+            addCashCode("9003", "3000", isRefund ? "RF" : "");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Deposit, 300), "");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, -300), "9003");
+            addCashCode("9002", "2000");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Deposit, 300), "9002");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, 300), "9002");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, 300, true), isRefund ? "9002" : "9003");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, -300, true), "9003");
+            addCashCode("9001", "1000");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Deposit, 300), "9002");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Deposit, 300, false, true), "9001");
+            QCOMPARE(defaultPaymentCode(PaymentForm::Settlement, 300, false, true), "9002");
             clearCodeTables();
             insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         }

@@ -39,16 +39,16 @@ class BreakfastTest : public QObject
                 return label->text();
         return {};
     }
-    void placeCard(const QString &lock)
+    void setCardOnReader(const QString &lockNumber)
     {
-        devices->setSimulatedState("206", lock.isEmpty() ? "card" : "card," + lock + ",,,1,C" + lock);
+        devices->setSimulatedState("206", lockNumber.isEmpty() ? "card" : "card," + lockNumber + ",,,1,C" + lockNumber);
     }
     // Also waits until the reader has noticed that the card is gone.
     void removeCard()
     {
-        placeCard({});
-        const auto asked = devices->receivedCommands.size();
-        QTRY_VERIFY(devices->receivedCommands.size() > asked + 1);
+        setCardOnReader({});
+        const auto previousCommandCount = devices->receivedCommands.size();
+        QTRY_VERIFY(devices->receivedCommands.size() > previousCommandCount + 1);
     }
     int mealCount() { return hotel->store.cell("select cast(total(quantity) as int) from pos_bf_cost").toInt(); }
     int postedMealCount() { return hotel->store.cell("select count(*) from account where ta_code = '2000'").toInt(); }
@@ -82,42 +82,43 @@ private Q_SLOTS:
             remainingMeals[value(meal, "rmno").toString()] += value(meal, "quantity").toInt();
         const auto occupiedRooms = hotel->store.rows("select rmno from master_base where rmno <> '' and sta = 'I'");
         QVERIFY(remainingMeals.size() > 10 && occupiedRooms.size() > remainingMeals.size());
-        const int before = postedMealCount();
-        int expected = 0, paid = 0;
+        const int postedMealsBefore = postedMealCount();
+        int expectedMeals = 0, paidMeals = 0;
         for (int guest = 0; guest < 200; ++guest) {
             if (guest % 10 == 9) { // a card from another hotel
-                placeCard("77" + QString::number(guest));
+                setCardOnReader("77" + QString::number(guest));
                 QTRY_VERIFY(statusText().contains(Language::text("no_room_no")));
                 continue;
             }
             const auto room = value(occupiedRooms[guest * 7 % occupiedRooms.size()], "rmno").toString();
-            placeCard("0" + room);
+            setCardOnReader("0" + room);
             if (remainingMeals[room] > 0) {
                 const auto answer =
                     LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, --remainingMeals[room]);
                 QTRY_COMPARE(statusText(), answer);
-                ++expected;
+                ++expectedMeals;
             } else {
                 // One in five of these guests pays for the meal.
-                const bool pays = guest % 5 == 0;
+                const bool needsPayment = guest % 5 == 0;
                 QPushButton *answer = nullptr;
-                QTRY_VERIFY(answer = button(&window, pays ? "yesLabel" : "noLabel"));
+                QTRY_VERIFY(answer = button(&window, needsPayment ? "yesLabel" : "noLabel"));
                 QVERIFY(statusText().startsWith(room));
-                placeCard("0" + value(occupiedRooms[0], "rmno").toString()); // the next guest already places a card
+                setCardOnReader("0" +
+                                value(occupiedRooms[0], "rmno").toString()); // the next guest already places a card
                 QTest::qWait(20);
-                placeCard("0" + room);
+                setCardOnReader("0" + room);
                 answer->click();
-                QTRY_VERIFY(statusText().startsWith(room) && statusText().contains(pays ? "✓" : "✗"));
-                paid += pays;
+                QTRY_VERIFY(statusText().startsWith(room) && statusText().contains(needsPayment ? "✓" : "✗"));
+                paidMeals += needsPayment;
             }
-            QCOMPARE(mealCount(), expected);
-            QCOMPARE(postedMealCount() - before, paid);
+            QCOMPARE(mealCount(), expectedMeals);
+            QCOMPARE(postedMealCount() - postedMealsBefore, paidMeals);
             if (guest % 25 == 0) { // the card stays on the reader
                 QTest::qWait(60);
-                QCOMPARE(mealCount(), expected);
+                QCOMPARE(mealCount(), expectedMeals);
             }
         }
-        QVERIFY(expected > 10 && paid > 5);
+        QVERIFY(expectedMeals > 10 && paidMeals > 5);
     }
 
     // The server booked the meal, but its reply was lost.
@@ -126,14 +127,14 @@ private Q_SLOTS:
         hotel->store.run("delete from pos_bf_cost");
         const auto room =
             hotel->store.cell("select rmno from meal_today where quantity = '2' and sta = 'I'").toString();
-        placeCard({});
+        setCardOnReader({});
         simulateFailure(*hotel, "readDoorcardMapbyLockNo", "cut");
         simulateFailure(*hotel, "breakFastUsed", "cut");
-        placeCard("0" + room);
+        setCardOnReader("0" + room);
         QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 1));
         QCOMPARE(mealCount(), 1);
         removeCard();
-        placeCard("0" + room); // the other guest of the room
+        setCardOnReader("0" + room); // the other guest of the room
         QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
         QCOMPARE(mealCount(), 2);
     }
@@ -141,14 +142,14 @@ private Q_SLOTS:
     void undoneMealClearsStatus()
     {
         const auto room = statusText().section(u' ', 0, 0);
-        QPushButton *takeBack = nullptr, *yes = nullptr;
-        QTRY_VERIFY((takeBack = button(station, "meal_take_back")) && takeBack->isEnabled());
-        takeBack->click();
-        QTRY_VERIFY(yes = button(&window, "yesLabel"));
-        yes->click();
+        QPushButton *undoButton = nullptr, *yesButton = nullptr;
+        QTRY_VERIFY((undoButton = button(station, "meal_take_back")) && undoButton->isEnabled());
+        undoButton->click();
+        QTRY_VERIFY(yesButton = button(&window, "yesLabel"));
+        yesButton->click();
         QTRY_COMPARE(statusText(), Language::text("meal_welcome"));
         removeCard();
-        placeCard("0" + room);
+        setCardOnReader("0" + room);
         QTRY_COMPARE(statusText(), LanguageUtil::getMessage(Language::text("meal_eaten"), room, 1, 0));
     }
 
@@ -156,7 +157,7 @@ private Q_SLOTS:
     {
         auto *field = station->findChild<QLineEdit *>();
         QCOMPARE(field->text(), statusText().section(u' ', 0, 0));
-        placeCard({});
+        setCardOnReader({});
         QTRY_COMPARE(field->text(), "");
         QTest::keyClicks(field, "20"); // a guest without a card
         removeCard();
@@ -167,21 +168,21 @@ private Q_SLOTS:
     // The card was being read when the user stopped reading, and is still there when reading continues.
     void cardLeftOnReaderIsNotReadAgain()
     {
-        placeCard(
+        setCardOnReader(
             "0" +
             hotel->store.cell("select rmno from meal_today where quantity > quantity_used and sta = 'I'").toString());
-        const int before = mealCount();
-        QTRY_COMPARE(mealCount(), before + 1);
-        const auto asked = devices->receivedCommands.size();
+        const int mealsBefore = mealCount();
+        QTRY_COMPARE(mealCount(), mealsBefore + 1);
+        const auto previousCommandCount = devices->receivedCommands.size();
         devices->setSimulatedState("206", "slow");
-        QTRY_VERIFY(devices->receivedCommands.size() > asked);
+        QTRY_VERIFY(devices->receivedCommands.size() > previousCommandCount);
         button(station, "vuz_stop")->click();
         devices->setSimulatedState("206", "done");
         QTest::qWait(200);
         button(station, "vuz_cycle_readcard")->click();
         QTest::qWait(200);
         QVERIFY(!button(&window, "noLabel"));
-        QCOMPARE(mealCount(), before + 1);
+        QCOMPARE(mealCount(), mealsBefore + 1);
     }
 
     // The guest comes again after a request without a reply. The meal must be booked exactly once.
@@ -189,30 +190,30 @@ private Q_SLOTS:
     {
         const auto meal = hotel->store.rows("select * from meal_today where quantity > quantity_used and sta = 'I'")[0];
         const auto room = value(meal, "rmno").toString();
-        PendingRequest lost;
-        lost.subject = "meal of " + value(meal, "accnt").toString() + ' ' + value(meal, "code").toString();
-        lost.key = "earlier";
-        lost.what = QVariantMap{
+        PendingRequest lostRequest;
+        lostRequest.subject = "meal of " + value(meal, "accnt").toString() + ' ' + value(meal, "code").toString();
+        lostRequest.key = "earlier";
+        lostRequest.what = QVariantMap{
             {"accnt", value(meal, "accnt")}, {"rmno", room}, {"code", value(meal, "code")}, {"quantity", "1"}};
-        lost.last = 1e6;
-        lost.sentAt = QDateTime::currentDateTime().addSecs(-600);
-        lost.until = QDateTime::currentDateTime().addSecs(-60);
-        lost.program = QCoreApplication::applicationPid();
-        lost.save();
-        const int before = mealCount();
+        lostRequest.last = 1e6;
+        lostRequest.sentAt = QDateTime::currentDateTime().addSecs(-600);
+        lostRequest.until = QDateTime::currentDateTime().addSecs(-60);
+        lostRequest.program = QCoreApplication::applicationPid();
+        lostRequest.save();
+        const int mealsBefore = mealCount();
         removeCard();
-        placeCard("0" + room);
-        const auto mayEat = [&] { return statusText().startsWith(room) && statusText().contains("✓"); };
-        QTRY_VERIFY(mayEat());
-        QCOMPARE(mealCount(), before + 1);
+        setCardOnReader("0" + room);
+        const auto isMealGranted = [&] { return statusText().startsWith(room) && statusText().contains("✓"); };
+        QTRY_VERIFY(isMealGranted());
+        QCOMPARE(mealCount(), mealsBefore + 1);
 
-        lost.last = 0;
-        lost.save();
+        lostRequest.last = 0;
+        lostRequest.save();
         removeCard();
-        placeCard("0" + room);
-        QTRY_VERIFY(!PendingRequest::find(lost.subject));
-        QTRY_VERIFY(mayEat());
-        QCOMPARE(mealCount(), before + 1);
+        setCardOnReader("0" + room);
+        QTRY_VERIFY(!PendingRequest::find(lostRequest.subject));
+        QTRY_VERIFY(isMealGranted());
+        QCOMPARE(mealCount(), mealsBefore + 1);
     }
 
     void pointsAreDeductedFromGuestsCard()

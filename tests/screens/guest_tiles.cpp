@@ -24,19 +24,19 @@ class GuestTilesTest : public QObject
     std::unique_ptr<PracticeDevices> devices;
     QWidget window;
     std::unique_ptr<ShownStay> stay;
-    GuestTiles *tiles = nullptr;
+    GuestTiles *guestTiles = nullptr;
     QLineEdit *fieldBelow = nullptr; // the next field of the form
 
-    const MasterGuest &guest(int index)
+    const MasterGuest &enteredGuest(int index)
     {
-        tiles->getPageValues();
+        guestTiles->getPageValues();
         return index == 0 ? (*stay)->masterGuest : (*stay)->masterLiveList[index - 1].masterGuest;
     }
-    void typeNumber(const QString &idNo) { typeInto("id_card_no", idNo); }
+    void typeIdNo(const QString &idNo) { typeInto("id_card_no", idNo); }
     // Types into the field with this caption, in the line that has the focus.
     void typeInto(const char *caption, const QString &text)
     {
-        for (auto *line : tiles->findChildren<QLineEdit *>())
+        for (auto *line : guestTiles->findChildren<QLineEdit *>())
             if (line->accessibleName() == Language::text(caption) &&
                 line->parentWidget()->isAncestorOf(QApplication::focusWidget())) {
                 UserAction::begin();
@@ -47,7 +47,7 @@ class GuestTilesTest : public QObject
             }
         QFAIL("no guest has the focus");
     }
-    QString returningGuestsNumber() const
+    QString idNoOfReturningGuest() const
     {
         return hotel->store
             .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where m.sta = 'O' and "
@@ -61,7 +61,7 @@ class GuestTilesTest : public QObject
             return widget->isVisible() && widget->property("text").toString().contains(text);
         });
     }
-    static bool press(const char *caption)
+    static bool clickButton(const char *caption)
     {
         const auto isPressed = [&] {
             for (auto *widget : QApplication::allWidgets())
@@ -91,54 +91,54 @@ private Q_SLOTS:
     {
         stay = std::make_unique<ShownStay>();
         stay->replace(DataUtil::generateInitFMasterDto());
-        tiles = new GuestTiles(*stay);
-        Column{tiles, fieldBelow = new QLineEdit}.attachTo(&window);
-        tiles->setPageValues();
-        tiles->show();
+        guestTiles = new GuestTiles(*stay);
+        Column{guestTiles, fieldBelow = new QLineEdit}.attachTo(&window);
+        guestTiles->setPageValues();
+        guestTiles->show();
         fieldBelow->show();
-        tiles->focusFirst();
+        guestTiles->focusFirst();
     }
     void cleanup()
     {
-        delete tiles;
+        delete guestTiles;
         delete fieldBelow;
     }
 
     void openingManyStaysDoesNotSlowDown()
     {
-        const auto open = [this](int stays) {
-            const auto begun = std::clock();
+        const auto measureOpening = [this](int stays) {
+            const auto startTime = std::clock();
             while (stays-- > 0)
                 stay->replace(DataUtil::generateInitFMasterDto());
-            return std::clock() - begun;
+            return std::clock() - startTime;
         };
-        const auto first = open(50);
-        open(900);
-        QCOMPARE_LT(open(50), 5 * first);
+        const auto timeAtFirst = measureOpening(50);
+        measureOpening(900);
+        QCOMPARE_LT(measureOpening(50), 5 * timeAtFirst);
     }
 
     // The next document is scanned at once, while photos arrive later.
     void documentsAndPhotosAreAssignedToTheirGuests()
     {
-        auto *scanner = tiles->findChild<DocumentScanner *>();
-        QSignalSpy offered(scanner, &DocumentScanner::documentsFound);
-        QTRY_COMPARE(offered.size(), 1);
-        QCOMPARE(guest(0).name, ""); // a document that was already on the scanner isn't assigned
+        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
+        QTRY_COMPARE(scanReplies.size(), 1);
+        QCOMPARE(enteredGuest(0).name, ""); // a document that was already on the scanner isn't assigned
         const std::pair<const char *, QRgb> people[] = {
             {"周敏", 0x3b6ea5}, {"郑伟", 0x4a5568}, {"SMITH JOHN", 0x2f7d5b}};
         for (int i = 0; i < 3; ++i) {
             if (i > 0)
-                tiles->addGuest();
+                guestTiles->addGuest();
             scanner->click();
-            QTRY_COMPARE(guest(i).name, people[i].first);
+            QTRY_COMPARE(enteredGuest(i).name, people[i].first);
         }
         const auto hasPhoto = [&](int i) {
-            const auto photo = QImage::fromData(tiles->documents().value(guest(i).idNo).pic);
+            const auto photo = QImage::fromData(guestTiles->documents().value(enteredGuest(i).idNo).pic);
             return !photo.isNull() &&
                    photo.pixel(photo.width() / 2, photo.height() - 5) == (0xff000000 | people[i].second);
         };
         for (int i = 0; i < 3; ++i) {
-            QCOMPARE(guest(i).name, people[i].first);
+            QCOMPARE(enteredGuest(i).name, people[i].first);
             QTRY_VERIFY2(hasPhoto(i), people[i].first);
         }
     }
@@ -156,29 +156,29 @@ private Q_SLOTS:
     {
         QFETCH(int, askedBefore);
         QFETCH(int, askedEachTime);
-        tiles->addGuest();
+        guestTiles->addGuest();
         QTest::keyClicks(QApplication::focusWidget(), "cy"); // a name without a document
-        tiles->addGuest();
-        tiles->focusFirst();
-        auto *scanner = tiles->findChild<DocumentScanner *>();
-        const auto ask = [scanner](int times) {
+        guestTiles->addGuest();
+        guestTiles->focusFirst();
+        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        const auto startScan = [scanner](int times) {
             while (times-- > 0)
                 scanner->click();
         };
-        ask(askedBefore);
+        startScan(askedBefore);
         for (const char *name : {"Ann", "Bo", "Cy", "Bo"}) {
-            ask(askedEachTime);
+            startScan(askedEachTime);
             ScannedGuest document;
             document.name = name;
             document.idNo = QString("P77%1").arg(name);
             Q_EMIT scanner->documentScanned(document);
         }
-        QCOMPARE(guest(0).name + guest(1).name + guest(2).name, "AnnCyBo");
+        QCOMPARE(enteredGuest(0).name + enteredGuest(1).name + enteredGuest(2).name, "AnnCyBo");
     }
 
     void unknownDocumentReplacesNoGuest()
     {
-        auto *scanner = tiles->findChild<DocumentScanner *>();
+        auto *scanner = guestTiles->findChild<DocumentScanner *>();
         const auto scanDocument = [&](const char *name) {
             ScannedGuest document;
             document.name = name;
@@ -187,41 +187,41 @@ private Q_SLOTS:
         };
         scanDocument("Ann");
         scanDocument("Dee");
-        QCOMPARE(guest(0).name, "Ann");
+        QCOMPARE(enteredGuest(0).name, "Ann");
         scanner->click(); // the user requests a document
         scanDocument("Dee");
-        QVERIFY(press("yesLabel"));
-        QCOMPARE(guest(0).name, "Dee");
+        QVERIFY(clickButton("yesLabel"));
+        QCOMPARE(enteredGuest(0).name, "Dee");
         // A new sharer gets no data of a deleted one.
-        tiles->addGuest();
+        guestTiles->addGuest();
         typeInto("cellphone", "13800002222");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
         scanDocument("Eve");
-        tiles->addGuest();
-        QCOMPARE(guest(1).name + guest(1).mobile, "Eve");
+        guestTiles->addGuest();
+        QCOMPARE(enteredGuest(1).name + enteredGuest(1).mobile, "Eve");
         // The guest in the next line gets no data of a deleted one either.
         NoticeBar bar(&window);
         scanDocument("Fay");
         QTest::qWait(500); // a new question ignores clicks at first
-        QVERIFY(press("noLabel"));
-        tiles->addGuest();
-        tiles->findChildren<MasterLiveItem *>()[1]->focusName();
+        QVERIFY(clickButton("noLabel"));
+        guestTiles->addGuest();
+        guestTiles->findChildren<MasterLiveItem *>()[1]->focusName();
         typeInto("cellphone", "");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Backtab);
         QTest::keyClicks(QApplication::focusWidget(), "13800002222");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
-        QCOMPARE(guest(1).mobile, "");
+        QCOMPARE(enteredGuest(1).mobile, "");
     }
 
     // The reply arrives when the user is already typing the next guest.
     void idNumberFindsMember()
     {
-        typeNumber("990101198803121226");
-        tiles->addGuest();
+        typeIdNo("990101198803121226");
+        guestTiles->addGuest();
         QTRY_COMPARE((*stay)->masterBase.memberNo, "V80001");
-        QCOMPARE(guest(0).name, "沈若兰");
-        QCOMPARE(guest(0).birth.date(), QDate(1988, 3, 12));
-        QCOMPARE(guest(1).name, "");
+        QCOMPARE(enteredGuest(0).name, "沈若兰");
+        QCOMPARE(enteredGuest(0).birth.date(), QDate(1988, 3, 12));
+        QCOMPARE(enteredGuest(1).name, "");
         QVERIFY(showsText("金卡"));
     }
 
@@ -230,9 +230,9 @@ private Q_SLOTS:
     {
         (*stay)->masterGuest.sex = "2";
         (*stay)->masterGuest.nation = "SE";
-        tiles->addGuest();
-        typeNumber("990101198404120031");
-        QCOMPARE(guest(0).sex + guest(1).sex + guest(1).nation, "21CN");
+        guestTiles->addGuest();
+        typeIdNo("990101198404120031");
+        QCOMPARE(enteredGuest(0).sex + enteredGuest(1).sex + enteredGuest(1).nation, "21CN");
     }
 
     // The police require the country.
@@ -240,39 +240,39 @@ private Q_SLOTS:
     {
         (*stay)->masterGuest.name = "Main";
         (*stay)->masterGuest.idCode = "02";
-        tiles->setPageValues();
-        tiles->addGuest();
+        guestTiles->setPageValues();
+        guestTiles->addGuest();
         typeInto("name", "Ann Abel");
-        typeNumber("P7654321");
+        typeIdNo("P7654321");
         const auto saves = [this] {
             bool isAllowed = false;
-            tiles->confirm({this, [&] { isAllowed = true; }});
-            return QTest::qWaitFor([&] { return isAllowed; }, 60000) && tiles->validate();
+            guestTiles->confirm({this, [&] { isAllowed = true; }});
+            return QTest::qWaitFor([&] { return isAllowed; }, 60000) && guestTiles->validate();
         };
         QVERIFY(!saves());
         QVERIFY(showsText(Language::text("choise_true_nation")));
         QTest::keyClicks(QApplication::focusWidget(), "SE");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QVERIFY(saves());
-        QCOMPARE(guest(1).nation, "SE");
+        QCOMPARE(enteredGuest(1).nation, "SE");
     }
 
     // Invisible fields follow the main guest, whose country was changed in between.
     void correctedNameKeepsGuest()
     {
         (*stay)->masterGuest.nation = "SE";
-        tiles->addGuest();
+        guestTiles->addGuest();
         typeInto("name", "Ann Abel");
-        typeNumber("P7654321");
+        typeIdNo("P7654321");
         typeInto("name", "Ann Able");
         (*stay)->masterGuest.nation = "KR";
         bool isAllowed = false;
-        tiles->confirm({this, [&] { isAllowed = true; }});
+        guestTiles->confirm({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
-        QCOMPARE(guest(1).name + guest(1).idNo + guest(1).nation, "Ann AbleP7654321KR");
+        QCOMPARE(enteredGuest(1).name + enteredGuest(1).idNo + enteredGuest(1).nation, "Ann AbleP7654321KR");
         typeInto("name", "Ben Berg"); // too different for a typing error
-        tiles->confirm({});
-        QVERIFY(press("noLabel"));
+        guestTiles->confirm({});
+        QVERIFY(clickButton("noLabel"));
     }
 
     // The question appears beside the form.
@@ -282,26 +282,26 @@ private Q_SLOTS:
         hotel->store.run(
             "insert into member_card(card_no, inner_card_no, member_id) values ('V90', 90, 90), ('V91', 91, 91)");
         NoticeBar bar(&window);
-        typeNumber("P7007");
+        typeIdNo("P7007");
         auto *next = QApplication::focusWidget();
         QTRY_VERIFY(showsText(Language::text("members_with_id_no")));
         QVERIFY(next->hasFocus());
         QVERIFY((*stay)->masterBase.memberNo.isEmpty());
-        typeNumber("P7008"); // the first number was a typing error
+        typeIdNo("P7008"); // the first number was a typing error
         QVERIFY(!showsText(Language::text("members_with_id_no")));
     }
 
     // The user is already typing the phone number.
     void returningGuestIsAnnounced()
     {
-        const auto left = returningGuestsNumber();
-        typeNumber(left);
+        const auto idNo = idNoOfReturningGuest();
+        typeIdNo(idNo);
         QTest::keyClicks(QApplication::focusWidget(), "138");
-        QTRY_VERIFY(showsText(LanguageUtil::getMessage(Language::text("guest_was_here"), left)));
+        QTRY_VERIFY(showsText(LanguageUtil::getMessage(Language::text("guest_was_here"), idNo)));
         QTest::keyClicks(QApplication::focusWidget(), "00002222");
-        QCOMPARE(guest(0).mobile, "13800002222");
-        QVERIFY(!guest(0).name.isEmpty());
-        for (const auto *label : tiles->findChildren<QLabel *>())
+        QCOMPARE(enteredGuest(0).mobile, "13800002222");
+        QVERIFY(!enteredGuest(0).name.isEmpty());
+        for (const auto *label : guestTiles->findChildren<QLabel *>())
             if (label->accessibleName() == Language::text("check_in_times") && label->isVisible())
                 QCOMPARE(label->text(), "1");
     }
@@ -309,40 +309,41 @@ private Q_SLOTS:
     // The typed phone number is newer than the one from the previous stay.
     void typedPhoneIsNotOverwritten()
     {
-        typeNumber(returningGuestsNumber());
-        QTRY_VERIFY(!guest(0).mobile.isEmpty());
-        const auto before = guest(0).mobile;
-        typeNumber("990101198803121226"); // belongs to another guest
-        QTRY_COMPARE(guest(0).name, "沈若兰");
-        QVERIFY(guest(0).mobile != before);
+        typeIdNo(idNoOfReturningGuest());
+        QTRY_VERIFY(!enteredGuest(0).mobile.isEmpty());
+        const auto before = enteredGuest(0).mobile;
+        typeIdNo("990101198803121226"); // belongs to another guest
+        QTRY_COMPARE(enteredGuest(0).name, "沈若兰");
+        QVERIFY(enteredGuest(0).mobile != before);
         typeInto("cellphone", "13800002222");
-        const auto name = guest(0).name;
-        typeNumber(returningGuestsNumber());
-        QTRY_VERIFY(guest(0).name != name);
-        QCOMPARE(guest(0).mobile, "13800002222");
+        const auto name = enteredGuest(0).name;
+        typeIdNo(idNoOfReturningGuest());
+        QTRY_VERIFY(enteredGuest(0).name != name);
+        QCOMPARE(enteredGuest(0).mobile, "13800002222");
     }
 
     // A typing error in the document number found another guest.
     void correctedNumberClearsWrongGuest()
     {
-        typeNumber(returningGuestsNumber());
-        QTRY_VERIFY(!guest(0).mobile.isEmpty());
-        typeNumber("P7654321");
-        QVERIFY(!guest(0).mobile.isEmpty()); // the phone is kept, as the guest may just have another document
+        typeIdNo(idNoOfReturningGuest());
+        QTRY_VERIFY(!enteredGuest(0).mobile.isEmpty());
+        typeIdNo("P7654321");
+        QVERIFY(!enteredGuest(0).mobile.isEmpty()); // the phone is kept, as the guest may just have another document
         typeInto("name", "Ben Berg");
-        QCOMPARE(guest(0).mobile, "");
-        QCOMPARE(guest(0).idNo, "P7654321");
+        QCOMPARE(enteredGuest(0).mobile, "");
+        QCOMPARE(enteredGuest(0).idNo, "P7654321");
     }
 
     void correctedNumberRestoresTypedGuest()
     {
         typeInto("name", "Ben Berg");
         typeInto("cellphone", "13800002222");
-        typeNumber("990101198803121226");
-        QTRY_COMPARE(guest(0).name, "沈若兰");
-        typeNumber("P7654321");
-        QCOMPARE(guest(0).name + guest(0).sex + guest(0).nation + guest(0).mobile, "Ben Berg1CN13800002222");
-        QVERIFY(!guest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
+        typeIdNo("990101198803121226");
+        QTRY_COMPARE(enteredGuest(0).name, "沈若兰");
+        typeIdNo("P7654321");
+        QCOMPARE(enteredGuest(0).name + enteredGuest(0).sex + enteredGuest(0).nation + enteredGuest(0).mobile,
+                 "Ben Berg1CN13800002222");
+        QVERIFY(!enteredGuest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
     }
 
     // The new name may be a correction or another guest.
@@ -351,33 +352,33 @@ private Q_SLOTS:
         NoticeBar bar(&window);
         const QString number("990101198803121226");
         typeInto("name", "Ann Able");
-        typeNumber(number);
-        QTRY_COMPARE(guest(0).name, "沈若兰");
+        typeIdNo(number);
+        QTRY_COMPARE(enteredGuest(0).name, "沈若兰");
         QVERIFY(showsText(LanguageUtil::getMessage(Language::text("number_of_another"), number, "沈若兰", "Ann Able")));
-        int allowed = 0;
-        const auto confirm = [&](const char *answer = nullptr) {
-            tiles->confirm({this, [&] { ++allowed; }});
-            QVERIFY(!answer || press(answer));
+        int allowedSaves = 0;
+        const auto runChecksAndAnswer = [&](const char *answer = nullptr) {
+            guestTiles->confirm({this, [&] { ++allowedSaves; }});
+            QVERIFY(!answer || clickButton(answer));
         };
         typeInto("name", "Ann Able");
-        confirm("cancelLabel");
-        QCOMPARE(allowed, 0);
-        confirm("noLabel");
-        QTRY_COMPARE(allowed, 1);
-        confirm(); // isn't asked again
-        QTRY_COMPARE(allowed, 2);
-        QCOMPARE(guest(0).idNo, number);
+        runChecksAndAnswer("cancelLabel");
+        QCOMPARE(allowedSaves, 0);
+        runChecksAndAnswer("noLabel");
+        QTRY_COMPARE(allowedSaves, 1);
+        runChecksAndAnswer(); // isn't asked again
+        QTRY_COMPARE(allowedSaves, 2);
+        QCOMPARE(enteredGuest(0).idNo, number);
         typeInto("name", "Ben Berg");
         typeInto("cellphone", "13800002222");
-        confirm("yesLabel");
-        QTRY_COMPARE(allowed, 3);
-        QCOMPARE(guest(0).name + guest(0).idNo + guest(0).mobile, "Ben Berg13800002222");
-        QVERIFY(!guest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
+        runChecksAndAnswer("yesLabel");
+        QTRY_COMPARE(allowedSaves, 3);
+        QCOMPARE(enteredGuest(0).name + enteredGuest(0).idNo + enteredGuest(0).mobile, "Ben Berg13800002222");
+        QVERIFY(!enteredGuest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
         // A missing passport number is accepted, but only after a warning.
         (*stay)->masterGuest.idCode = "02";
-        tiles->setPageValues();
-        QVERIFY(!tiles->validate() && showsText(Language::text("dax_ID_No_not_null")));
-        QVERIFY(tiles->validate());
+        guestTiles->setPageValues();
+        QVERIFY(!guestTiles->validate() && showsText(Language::text("dax_ID_No_not_null")));
+        QVERIFY(guestTiles->validate());
     }
 
     // After a power failure, only the stored record is left of the scanned data.
@@ -392,48 +393,50 @@ private Q_SLOTS:
         sharer.name = "郑伟";
         sharer.sex = "1";
         stay->replace(restored);
-        tiles->setPageValues();
+        guestTiles->setPageValues();
         bool isAllowed = false;
-        tiles->confirm({this, [&] { isAllowed = true; }});
+        guestTiles->confirm({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
-        QCOMPARE(guest(0).sex + guest(1).sex, "21");
+        QCOMPARE(enteredGuest(0).sex + enteredGuest(1).sex, "21");
     }
 
     // The preferences were loaded by the document number of the reservation.
     void loadedPreferencesAreNotAnEdit()
     {
-        const auto known = hotel->store
-                               .rows("select g.id_no, b.id from master_guest g join guest_base b on b.id_no = "
-                                     "g.id_no join master_base m on m.id = g.id where m.sta = 'R'")
-                               .value(0);
+        const auto guestWithPreferences =
+            hotel->store
+                .rows("select g.id_no, b.id from master_guest g join guest_base b on b.id_no = "
+                      "g.id_no join master_base m on m.id = g.id where m.sta = 'R'")
+                .value(0);
         hotel->store.run("insert into guest_prefer(guest_id, amenity, prefer_front) values (?, 'PIL', 'quiet')",
-                         {value(known, "id")});
-        hotel->store.run("insert into guest_black(guest_id, black_type) values (?, '1')", {value(known, "id")});
+                         {value(guestWithPreferences, "id")});
+        hotel->store.run("insert into guest_black(guest_id, black_type) values (?, '1')",
+                         {value(guestWithPreferences, "id")});
         NoticeBar bar(&window);
         auto booked = DataUtil::generateInitFMasterDto();
         booked.masterBase.id = 7;
         booked.masterBase.sta = StaySta::RESERVED;
         booked.masterBase.amenities = "EXT";
         booked.masterGuest.name = "Ida";
-        booked.masterGuest.idNo = value(known, "id_no").toString();
+        booked.masterGuest.idNo = value(guestWithPreferences, "id_no").toString();
         stay->replace(booked);
-        tiles->setPageValues();
-        QTRY_COMPARE(guest(0).interest, "quiet");
+        guestTiles->setPageValues();
+        QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QCOMPARE((*stay)->masterBase.amenities, "EXT");
         QVERIFY(!stay->isChanged());
         // The loaded preferences must not look like a colleague's change either.
         (*stay)->masterGuest.interest = "high floor";
-        tiles->confirm({});
+        guestTiles->confirm({});
         QCOMPARE((*stay)->masterGuest.interest + '/' + stay->loaded().masterGuest.interest, "high floor/");
-        const auto warning = "blacklist" + guest(0).idNo;
+        const auto warning = "blacklist" + enteredGuest(0).idNo;
         QVERIFY(NoticeBar::hasNotice(warning));
         // After check-in, only the preferences are shown, and no blacklist warning.
         NoticeBar::removeNotice(warning);
         booked.masterBase.id = 8;
         booked.masterBase.sta = StaySta::IN_HOUSE;
         stay->replace(booked);
-        tiles->setPageValues();
-        QTRY_COMPARE(guest(0).interest, "quiet");
+        guestTiles->setPageValues();
+        QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QVERIFY(!NoticeBar::hasNotice(warning));
     }
 
@@ -448,13 +451,13 @@ private Q_SLOTS:
         booked.masterGuest.idNo = "P1";
         booked.masterGuest.mobile = "13800002222";
         stay->replace(booked);
-        tiles->setPageValues();
-        tiles->focusFirst();
-        typeNumber("P7654321");
+        guestTiles->setPageValues();
+        guestTiles->focusFirst();
+        typeIdNo("P7654321");
         for (const auto *name : {"Lin Xao", "Lin Xiao"}) {
             typeInto("name", name);
-            QCOMPARE(guest(0).idNo, "P7654321");
-            QCOMPARE(guest(0).mobile, "");
+            QCOMPARE(enteredGuest(0).idNo, "P7654321");
+            QCOMPARE(enteredGuest(0).mobile, "");
         }
     }
 
@@ -472,24 +475,24 @@ private Q_SLOTS:
             booked.masterGuest.sex = "2";
             booked.masterGuest.nation = "CN";
             stay->replace(booked);
-            tiles->setPageValues();
-            tiles->focusFirst();
-            typeNumber("990101198803121226");
+            guestTiles->setPageValues();
+            guestTiles->focusFirst();
+            typeIdNo("990101198803121226");
             QTRY_COMPARE((*stay)->masterBase.memberNo, "V80001");
-            QCOMPARE(guest(0).sex + guest(0).nation, "2CN");
+            QCOMPARE(enteredGuest(0).sex + enteredGuest(0).nation, "2CN");
             (*stay)->masterBase.ratecodeCategory = "M";
-            typeNumber("P1");
-            QCOMPARE(guest(0).name, "Ida");
+            typeIdNo("P1");
+            QCOMPARE(enteredGuest(0).name, "Ida");
             QCOMPARE((*stay)->masterBase.memberNo, own);
         }
     }
 
     void lateReplyKeepsTypedCard()
     {
-        typeNumber(returningGuestsNumber());
+        typeIdNo(idNoOfReturningGuest());
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QTest::keyClicks(QApplication::focusWidget(), "V8");
-        QTRY_VERIFY(!guest(0).name.isEmpty());
+        QTRY_VERIFY(!enteredGuest(0).name.isEmpty());
         QTest::keyClicks(QApplication::focusWidget(), "0001");
         QCOMPARE(static_cast<QLineEdit *>(QApplication::focusWidget())->text(), "V80001");
     }
@@ -499,43 +502,43 @@ private Q_SLOTS:
         const auto usedNumber =
             hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
                               "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
-        typeNumber(usedNumber.toString());
+        typeIdNo(usedNumber.toString());
         // The notice doesn't interrupt typing.
         QTRY_VERIFY(showsText(Language::text("no_one_ucard_to_more_house")));
         QTest::keyClicks(QApplication::focusWidget(), "13800002222");
-        QTRY_VERIFY(!guest(0).name.isEmpty());
-        QCOMPARE(guest(0).mobile, "13800002222");
-        QVERIFY(!tiles->validate());
+        QTRY_VERIFY(!enteredGuest(0).name.isEmpty());
+        QCOMPARE(enteredGuest(0).mobile, "13800002222");
+        QVERIFY(!guestTiles->validate());
         QVERIFY(showsText(Language::text("no_one_ucard_to_more_house")));
 
-        typeNumber("990101199005170220");
-        QTRY_COMPARE(guest(0).idNo, "990101199005170220");
-        QCOMPARE(guest(0).name, ""); // the name came from the other document number
+        typeIdNo("990101199005170220");
+        QTRY_COMPARE(enteredGuest(0).idNo, "990101199005170220");
+        QCOMPARE(enteredGuest(0).name, ""); // the name came from the other document number
         typeInto("name", "Ann Able");
-        QVERIFY(tiles->validate());
+        QVERIFY(guestTiles->validate());
     }
 
     void guestCheckedInByColleagueIsDetected()
     {
-        const auto idNo = returningGuestsNumber();
-        typeNumber(idNo);
-        QTRY_VERIFY(!guest(0).name.isEmpty());
-        QVERIFY(tiles->validate());
+        const auto idNo = idNoOfReturningGuest();
+        typeIdNo(idNo);
+        QTRY_VERIFY(!enteredGuest(0).name.isEmpty());
+        QVERIFY(guestTiles->validate());
         const QString change =
             "update master_base set sta = ? where id = (select id from master_guest where id_no = ?)";
         hotel->store.run(change, {"I", idNo});
-        bool isKnown = false;
-        tiles->confirm({this, [&] { isKnown = true; }});
-        QTRY_VERIFY(isKnown);
-        QVERIFY(!tiles->validate());
+        bool areChecksDone = false;
+        guestTiles->confirm({this, [&] { areChecksDone = true; }});
+        QTRY_VERIFY(areChecksDone);
+        QVERIFY(!guestTiles->validate());
         hotel->store.run(change, {"O", idNo});
 
         // If the server doesn't reply, the check is skipped after a timeout.
-        QTRY_VERIFY(tiles->validate());
+        QTRY_VERIFY(guestTiles->validate());
         simulateFailure(*hotel, "listBySyslistMeta", "stall");
-        isKnown = false;
-        tiles->confirm({this, [&] { isKnown = true; }});
-        QTRY_VERIFY_WITH_TIMEOUT(isKnown, 8000);
+        areChecksDone = false;
+        guestTiles->confirm({this, [&] { areChecksDone = true; }});
+        QTRY_VERIFY_WITH_TIMEOUT(areChecksDone, 8000);
     }
 
     void namesakesAreDistinguishedByNumber()
@@ -548,8 +551,8 @@ private Q_SLOTS:
         booked.masterGuest.idNo = "990101198803121226";
         booked.masterGuest.birth = QDate(1988, 3, 12).startOfDay();
         stay->replace(booked);
-        tiles->setPageValues();
-        Q_EMIT tiles->findChild<DocumentScanner *>()->documentScanned(
+        guestTiles->setPageValues();
+        Q_EMIT guestTiles->findChild<DocumentScanner *>()->documentScanned(
             {.name = "李明", .idNo = "990101199005170220", .idType = "01", .birth = {1990, 5, 17}});
         QTRY_VERIFY(showsText(
             LanguageUtil::getMessage(Language::text("document_in_place"), "李明", "李明 990101198803121226")));
@@ -559,40 +562,42 @@ private Q_SLOTS:
     void duplicatePassportIsOnlyReported()
     {
         NoticeBar bar(&window);
-        const auto known = hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id "
-                                             "where m.sta = 'I' and g.id_code = '02' order by g.id");
-        typeNumber(known.toString());
+        const auto usedPassportNumber =
+            hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id "
+                              "where m.sta = 'I' and g.id_code = '02' order by g.id");
+        typeIdNo(usedPassportNumber.toString());
         QTRY_VERIFY(showsText(Language::text("note_produce_rema")));
-        QTRY_COMPARE(guest(0).idCode, "02"); // from the guest's profile
+        QTRY_COMPARE(enteredGuest(0).idCode, "02"); // from the guest's profile
         QTRY_VERIFY(!showsText(Language::text("system_set_no_one_card_to_more_house")));
         QVERIFY(!showsText(Language::text("no_one_ucard_to_more_house")));
-        QVERIFY(tiles->validate());
+        QVERIFY(guestTiles->validate());
     }
 
     // A guest who is already checked in to another room needs no notice.
     void documentScannedDuringSaveIsReported()
     {
         NoticeBar bar(&window);
-        const auto elsewhere = hotel->store
-                                   .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
-                                         "m.sta = 'I' and g.id_no <> '' order by g.id")
-                                   .toString();
+        const auto idNoInOtherRoom =
+            hotel->store
+                .cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
+                      "m.sta = 'I' and g.id_no <> '' order by g.id")
+                .toString();
         TheAlert::confirm("Sure?", {});
-        for (const auto &idNo : {QString("P7700"), elsewhere}) {
+        for (const auto &idNo : {QString("P7700"), idNoInOtherRoom}) {
             ScannedGuest document;
             document.name = "Ann";
             document.idNo = idNo;
-            Q_EMIT tiles->findChild<DocumentScanner *>()->documentScanned(document);
+            Q_EMIT guestTiles->findChild<DocumentScanner *>()->documentScanned(document);
         }
-        auto busy = TypeAhead::pauseInput(tiles); // the save is still running
-        QVERIFY(press("noLabel"));
+        auto busy = TypeAhead::pauseInput(guestTiles); // the save is still running
+        QVERIFY(clickButton("noLabel"));
         FMasterDto saved = **stay;
         saved.masterBase.id = 8;
         saved.masterBase.sta = StaySta::IN_HOUSE;
-        tiles->handleSaved(saved);
+        guestTiles->handleSaved(saved);
         stay->replace(saved);
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP7700"));
-        QVERIFY(!NoticeBar::hasNotice("unread" + elsewhere));
+        QVERIFY(!NoticeBar::hasNotice("unread" + idNoInOtherRoom));
         busy.reset();
         QTRY_VERIFY(!TypeAhead::isQueueing());
     }
@@ -600,7 +605,7 @@ private Q_SLOTS:
     void threeSharersAreAdded()
     {
         for (const char *name : {"A", "B", "C"}) {
-            tiles->addGuest();
+            guestTiles->addGuest();
             QTest::keyClicks(QApplication::focusWidget(), name);
         }
         for (int field = 0; field < 5; ++field) {
@@ -608,16 +613,16 @@ private Q_SLOTS:
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         }
         QVERIFY(fieldBelow->hasFocus());
-        tiles->addGuest();
-        QVERIFY(press("okLabel"));
+        guestTiles->addGuest();
+        QVERIFY(clickButton("okLabel"));
         QCOMPARE((*stay)->masterLiveList.size(), 3);
         // A guest who was only typed is deleted without a question.
-        const auto lines = tiles->findChildren<MasterLiveItem *>();
+        const auto lines = guestTiles->findChildren<MasterLiveItem *>();
         for (const int line : {0, 2}) { // the main guest can't be deleted
             lines[line]->focusName();
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
         }
-        QCOMPARE(guest(1).name + guest(2).name, "AC");
+        QCOMPARE(enteredGuest(1).name + enteredGuest(2).name, "AC");
         QVERIFY(lines[0]->isAncestorOf(QApplication::focusWidget()));
         QVERIFY(lines[2]->isVisible() && !lines[3]->isVisible());
     }
@@ -625,46 +630,46 @@ private Q_SLOTS:
     // An earlier request is still pending.
     void saveWaitsForDocumentBeingRead()
     {
-        const auto usual = std::exchange(DocumentScanner::timeout, std::chrono::milliseconds(1000));
-        const auto restore = qScopeGuard([usual] { DocumentScanner::timeout = usual; });
-        auto *scanner = tiles->findChild<DocumentScanner *>();
-        QSignalSpy offered(scanner, &DocumentScanner::documentsFound);
-        QTRY_COMPARE(offered.size(), 1);
+        const auto originalTimeout = std::exchange(DocumentScanner::timeout, std::chrono::milliseconds(1000));
+        const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::timeout = originalTimeout; });
+        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
+        QTRY_COMPARE(scanReplies.size(), 1);
         devices->setSimulatedState("101", "stall");
         scanner->click();
         QTest::qWait(600);
         scanner->click();
-        QElapsedTimer asked;
-        asked.start();
+        QElapsedTimer timeSinceSave;
+        timeSinceSave.start();
         bool isAllowed = false;
-        tiles->confirm({this, [&] { isAllowed = true; }});
+        guestTiles->confirm({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
         devices->setSimulatedState("101", "works");
-        QVERIFY(asked.elapsed() > 900);
+        QVERIFY(timeSinceSave.elapsed() > 900);
     }
 
     // The photo arrives when the next guest's form already needs the scanner.
     void latePhotoReachesClosedForm()
     {
-        auto *scanner = tiles->findChild<DocumentScanner *>();
-        QSignalSpy offered(scanner, &DocumentScanner::documentsFound);
-        QTRY_COMPARE(offered.size(), 1);
-        connect(scanner, &DocumentScanner::documentScanned, tiles, &QWidget::hide);
+        auto *scanner = guestTiles->findChild<DocumentScanner *>();
+        QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
+        QTRY_COMPARE(scanReplies.size(), 1);
+        connect(scanner, &DocumentScanner::documentScanned, guestTiles, &QWidget::hide);
         scanner->click();
-        QTRY_VERIFY(tiles->isHidden());
-        QTRY_VERIFY(!tiles->documents().value(guest(0).idNo).pic.isEmpty());
+        QTRY_VERIFY(guestTiles->isHidden());
+        QTRY_VERIFY(!guestTiles->documents().value(enteredGuest(0).idNo).pic.isEmpty());
         QTRY_VERIFY(!devices->setSimulatedState("101", "lay")); // the scanner is free again
     }
 
     // The device doesn't say which guest the photo belongs to.
     void missingPhotoIsNotAssignedToNextGuest()
     {
-        const auto usual = std::exchange(DocumentScanner::timeout, std::chrono::milliseconds(1000));
-        const auto restore = qScopeGuard([usual] { DocumentScanner::timeout = usual; });
+        const auto originalTimeout = std::exchange(DocumentScanner::timeout, std::chrono::milliseconds(1000));
+        const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::timeout = originalTimeout; });
         DocumentScanner scanner;
-        QStringList read;
+        QStringList scannedIdNos;
         connect(&scanner, &DocumentScanner::documentScanned, this, [&](const ScannedGuest &document) {
-            read << document.idNo;
+            scannedIdNos << document.idNo;
             scanner.queuePhoto(document.idNo);
         });
         devices->receivedCommands.clear(); // from previous tests
@@ -673,18 +678,18 @@ private Q_SLOTS:
         QTest::qWait(50);
         devices->setSimulatedState("101", "blind");
         devices->setSimulatedState("101", "lay");
-        QTRY_COMPARE(read.size(), 1);
-        QTRY_VERIFY(!devices->receivedCommands.filter("101|F|" + read[0]).isEmpty());
+        QTRY_COMPARE(scannedIdNos.size(), 1);
+        QTRY_VERIFY(!devices->receivedCommands.filter("101|F|" + scannedIdNos[0]).isEmpty());
         devices->setSimulatedState("101", "works");
         devices->setSimulatedState("101", "lay");
-        QTRY_COMPARE(read.size(), 2);
+        QTRY_COMPARE(scannedIdNos.size(), 2);
         FMasterDto pair = **stay;
-        pair.masterGuest.idNo = read[0];
+        pair.masterGuest.idNo = scannedIdNos[0];
         FMasterDto other;
-        other.masterGuest.idNo = read[1];
+        other.masterGuest.idNo = scannedIdNos[1];
         pair.masterLiveList = {other};
-        QTRY_VERIFY(!scanner.documentsOf(pair)[read[1]].pic.isEmpty());
-        QVERIFY(scanner.documentsOf(pair)[read[0]].pic.isEmpty());
+        QTRY_VERIFY(!scanner.documentsOf(pair)[scannedIdNos[1]].pic.isEmpty());
+        QVERIFY(scanner.documentsOf(pair)[scannedIdNos[0]].pic.isEmpty());
     }
 };
 

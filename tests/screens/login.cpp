@@ -27,8 +27,8 @@ private Q_SLOTS:
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::GROUP_AND_HOTEL_IDS + '_', "2,9");
         // The test changes the hotel's shift times instead of the clock.
         Service::hotelIds = [] { return HotelIds(2, 9); };
-        const auto set = [](const char *hours) { setOption("system", "cashierTime", hours); };
-        set("0|24");
+        const auto setShiftHours = [](const char *hours) { setOption("system", "cashierTime", hours); };
+        setShiftHours("0|24");
         LoginForm form;
         form.findChild<QTimer *>("shiftClock")->setInterval(10);
         form.show();
@@ -39,7 +39,7 @@ private Q_SLOTS:
                 shift = box;
         QVERIFY(shift);
         QCOMPARE(shift->currentIndex(), Night);
-        set(";0|24");
+        setShiftHours(";0|24");
         QTRY_COMPARE(shift->currentIndex(), Morning);
         QTest::keyClick(shift, Qt::Key_Down);
         QCOMPARE(shift->currentIndex(), Middle);

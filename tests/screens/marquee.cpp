@@ -14,13 +14,14 @@ private Q_SLOTS:
     void onlyCurrentMessagesAreShown()
     {
         const auto now = QDateTime::fromSecsSinceEpoch(1000);
-        const auto row = [](const char *header, int from, int length, const char *body) {
+        const auto makeAnnouncement = [](const char *header, int from, int length, const char *body) {
             return QVariantMap{
                 {"header", header}, {"timestamp", from * 1000}, {"timeToLive", length * 1000}, {"body", body}};
         };
-        const QVariantList rows{row("MARQUEE", 1000, 5, " A\n"), row("a MARQUEE b", 900, 100, "B"),
-                                row("MARQUEE", 900, 99, "over"), row("MARQUEE", 1001, 9, "to come"),
-                                row("note", 900, 500, "for people")};
+        const QVariantList rows{
+            makeAnnouncement("MARQUEE", 1000, 5, " A\n"), makeAnnouncement("a MARQUEE b", 900, 100, "B"),
+            makeAnnouncement("MARQUEE", 900, 99, "over"), makeAnnouncement("MARQUEE", 1001, 9, "to come"),
+            makeAnnouncement("note", 900, 500, "for people")};
         const auto current = MarqueeClient::activeAnnouncements(rows, now);
         QCOMPARE(MarqueeClient::announcementText(current), "消息1: A<br>消息2: B<br>");
         QCOMPARE(MarqueeClient::announcementText(current.first(1)), " A\n");
@@ -40,10 +41,10 @@ private Q_SLOTS:
     void textScrollsThroughMarquee()
     {
         QFETCH(QSize, text);
-        const auto pass = MarqueeClient::computeMovement(QTest::currentDataTag(), 25'000, {1000, 26}, text);
-        QTEST(pass.from, "from");
-        QTEST(pass.to, "to");
-        QTEST(pass.duration, "duration");
+        const auto movement = MarqueeClient::computeMovement(QTest::currentDataTag(), 25'000, {1000, 26}, text);
+        QTEST(movement.from, "from");
+        QTEST(movement.to, "to");
+        QTEST(movement.duration, "duration");
     }
 };
 

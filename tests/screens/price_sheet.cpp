@@ -9,13 +9,13 @@ class PriceSheetTest : public QObject
 {
     Q_OBJECT
 
-    DayPriceModel days;
-    SheetTable table{&days};
+    DayPriceModel priceModel;
+    SheetTable table{&priceModel};
 
-    QString price(int day, int rmtype) const { return days.index(day, rmtype).data().toString(); }
-    int changes() const
+    QString price(int day, int rmtype) const { return priceModel.index(day, rmtype).data().toString(); }
+    int changedPriceCount() const
     {
-        const auto &sheet = days.sheet();
+        const auto &sheet = priceModel.sheet();
         int count = 0;
         for (int day = 0; day < sheet.days(); ++day)
             for (int rmtype = 0; rmtype < sheet.rmtypes().size(); ++rmtype)
@@ -52,8 +52,8 @@ private Q_SLOTS:
             prices[i].rate1 = 300;
         }
         sheet.load(prices);
-        days.setSheet(sheet);
-        table.setCurrentIndex(days.index(0, 0));
+        priceModel.setSheet(sheet);
+        table.setCurrentIndex(priceModel.index(0, 0));
         table.setFocus();
     }
 
@@ -69,31 +69,31 @@ private Q_SLOTS:
         type("300"); // the same price as before
         press(Qt::Key_Return);
         QCOMPARE(price(0, 0) + ' ' + price(1, 0) + ' ' + price(2, 0), "310 320.5 300");
-        QCOMPARE(changes(), 2);
-        table.setCurrentIndex(days.index(0, 0));
+        QCOMPARE(changedPriceCount(), 2);
+        table.setCurrentIndex(priceModel.index(0, 0));
         press(Qt::Key_Delete);
         QCOMPARE(price(0, 0), "300");
-        QCOMPARE(changes(), 1);
+        QCOMPARE(changedPriceCount(), 1);
     }
 
     void onePriceFillsWeekOrMonth()
     {
-        table.setCurrentIndex(days.index(5, 0)); // Monday the 8th
-        table.selectRows(4, 10);                 // the whole week
+        table.setCurrentIndex(priceModel.index(5, 0)); // Monday the 8th
+        table.selectRows(4, 10);                       // the whole week
         type("350");
         press(Qt::Key_Return);
-        QCOMPARE(changes(), 7);
+        QCOMPARE(changedPriceCount(), 7);
         QCOMPARE(price(3, 0) + price(4, 0) + price(10, 0) + price(11, 0), "300350350300");
         table.selectRows(-2, 28);
         type("360");
         press(Qt::Key_Return);
-        QCOMPARE(changes(), 29); // until the end of January
+        QCOMPARE(changedPriceCount(), 29); // until the end of January
         QCOMPARE(price(28, 0) + price(29, 0), "360300");
     }
 
     void pricesAreCopied()
     {
-        table.setCurrentIndex(days.index(0, 1));
+        table.setCurrentIndex(priceModel.index(0, 1));
         type("400");
         press(Qt::Key_Return);
         table.copyDown(); // copies the cell above
@@ -104,7 +104,7 @@ private Q_SLOTS:
         QCOMPARE(price(3, 1) + price(4, 1), "400");
         // Pastes from the top left cell of the selection. Empty and invalid cells keep the old price.
         QApplication::clipboard()->setText("\t2\r\n\r\nnone\t3\r\n");
-        table.setCurrentIndex(days.index(10, 0));
+        table.setCurrentIndex(priceModel.index(10, 0));
         press(Qt::Key_Down, Qt::ShiftModifier);
         press(Qt::Key_V, Qt::ControlModifier);
         QCOMPARE(price(10, 0) + price(10, 1) + ' ' + price(11, 0) + price(11, 1) + ' ' + price(12, 0) + price(12, 1),

@@ -21,7 +21,7 @@ class ReportDialogsTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     QWidget window;
 
-    static QString written(const QVariant &value)
+    static QString valueText(const QVariant &value)
     {
         if (!value.isValid())
             return "none";
@@ -45,8 +45,8 @@ class ReportDialogsTest : public QObject
         return date.toString(date.time() == QTime(0, 0) ? "yyyy-MM-dd" : "yyyy-MM-dd hh:mm");
     }
     // Returns the dialog's parameters as text. Empty if the dialog requires more input.
-    using Typed = QList<std::pair<QByteArray, QVariant>>;
-    QString answerOf(const QString &name, const ReportParams &data = {}, const Typed &typed = {})
+    using FieldInputs = QList<std::pair<QByteArray, QVariant>>;
+    QString acceptedParameters(const QString &name, const ReportParams &data = {}, const FieldInputs &fieldInputs = {})
     {
         const auto spec = ReportDialogRegistry::lookup(name, data);
         if (!spec)
@@ -54,7 +54,7 @@ class ReportDialogsTest : public QObject
         std::optional<QVariantMap> answer;
         promptForParams(*spec, {this, [&](const QVariantMap &values) { answer = values; }});
         auto *dialog = window.findChildren<FormDialog *>().last(); // closed dialogs are deleted later
-        for (const auto &[field, value] : typed) {
+        for (const auto &[field, value] : fieldInputs) {
             dialog->fields->set(field, value);
             dialog->fields->updateVisibility();
         }
@@ -68,7 +68,7 @@ class ReportDialogsTest : public QObject
         QStringList texts;
         if (answer)
             for (auto i = answer->begin(); i != answer->end(); ++i)
-                texts << i.key() + '=' + written(*i);
+                texts << i.key() + '=' + valueText(*i);
         return texts.join(' ');
     }
 
@@ -194,15 +194,15 @@ private Q_SLOTS:
         for (const auto &type :
              callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "card_type_f", QString()))
             cards << value(type, "code").toString();
-        QCOMPARE(answerOf(QTest::currentDataTag()), values.replace("all cards", cards.join(',')));
+        QCOMPARE(acceptedParameters(QTest::currentDataTag()), values.replace("all cards", cards.join(',')));
     }
 
     void selectedValuesBecomeParameters_data()
     {
-        QTest::addColumn<Typed>("typed");
+        QTest::addColumn<FieldInputs>("fieldInputs");
         QTest::addColumn<QString>("values"); // some of the parameters; empty if the dialog stays open
-        const auto add = [](const char *dialog, const Typed &typed, const char *values) {
-            QTest::addRow("%s", dialog) << typed << QString(values);
+        const auto add = [](const char *dialog, const FieldInputs &fieldInputs, const char *values) {
+            QTest::addRow("%s", dialog) << fieldInputs << QString(values);
         };
         const auto day = [](int month, int day) { return QDate(2024, month, day).startOfDay(); };
         add("EditPaySumReportDialog1", {{"_analysis", "Y"}, {"_month", day(2, 15)}},
@@ -233,15 +233,15 @@ private Q_SLOTS:
     }
     void selectedValuesBecomeParameters()
     {
-        QFETCH(Typed, typed);
+        QFETCH(FieldInputs, fieldInputs);
         QFETCH(QString, values);
-        const auto answer = answerOf(QTest::currentDataTag(), {}, typed);
+        const auto answer = acceptedParameters(QTest::currentDataTag(), {}, fieldInputs);
         QVERIFY2(values.isEmpty() ? answer.isEmpty() : answer.contains(values), qPrintable(answer));
     }
 
     void dailyFiguresHaveAllParameters()
     {
-        const auto answer = answerOf("EditJieDaiReportDialog");
+        const auto answer = acceptedParameters("EditJieDaiReportDialog");
         QCOMPARE(answer.count('='), 65);
         QVERIFY2(answer.contains("BIZ_DATE=2024-03-12") && answer.contains("DMY='D'") && !answer.contains("OP1"),
                  qPrintable(answer));
@@ -260,17 +260,17 @@ private Q_SLOTS:
             {.paramName = "CODE",
              .className = "CodeInputEx",
              .properties = {{"text", "LIN"}, {"suggestDatas", "select code, name descript from user"}, {"x", "y"}}}};
-        QCOMPARE(answerOf("com.hotel.EditParamDialog", data),
+        QCOMPARE(acceptedParameters("com.hotel.EditParamDialog", data),
                  "CODE='LIN' DAY=2024-02-29 HOTEL='9' SINCE='2024-02-29 08:30:00' WHO='林晓' _num=0");
 
         const ReportParams remote{{.paramName = "remoteUrl",
                                    .properties = {{"remoteUrl", "http://127.0.0.1/#HOTEL_ID#"},
                                                   {"remoteMode", "select 'HTTP' remoteMode from business_day"}}}};
-        QCOMPARE(answerOf("EditRemoteDialog", remote),
+        QCOMPARE(acceptedParameters("EditRemoteDialog", remote),
                  "END_DATE='2024-03-13 23:59:00' PAGE_SIZE=none REMOTE_DATA_SOURCE='HTTP' "
                  "REMOTE_URL='http://127.0.0.1/#HOTEL_ID#' START_DATE='2024-03-12 00:00:00' hotelId='9'");
-        QCOMPARE(answerOf("editbizdatedialog"), "unknown");
-        QCOMPARE(answerOf("EditBizDateDialog."), "unknown");
+        QCOMPARE(acceptedParameters("editbizdatedialog"), "unknown");
+        QCOMPARE(acceptedParameters("EditBizDateDialog."), "unknown");
     }
 
     // OK has the focus, as the defaults usually fit.

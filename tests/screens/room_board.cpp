@@ -125,18 +125,18 @@ private Q_SLOTS:
         const auto days = panel.findChildren<DateField *>();
         QCOMPARE(days.size(), 2);
         const auto today = DateUtils::serverTime().date();
-        const auto type = [&](int field, int day) {
+        const auto typeDate = [&](int field, int day) {
             days[field]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), today.addDays(day).toString("yyyyMMdd"));
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         };
         const auto nights = [&] { return days[0]->selectedDate().daysTo(days[1]->selectedDate()); };
-        type(0, 5);
+        typeDate(0, 5);
         QCOMPARE(nights(), 1);
-        type(0, 2); // corrects a typing error
+        typeDate(0, 2); // corrects a typing error
         QCOMPARE(nights(), 1);
-        type(1, 9);
-        type(0, 4);
+        typeDate(1, 9);
+        typeDate(0, 4);
         QCOMPARE(nights(), 5);
     }
 
@@ -163,14 +163,14 @@ private Q_SLOTS:
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel && fetchCodes());
-        RoomRateEditor rate;
-        rate.queryRate(QuickStays::newStay({}, false), "ST", 1);
-        QTRY_VERIFY(rate.value() > Money(0));
-        auto *price = rate.findChild<QLineEdit *>();
+        RoomRateEditor rateEditor;
+        rateEditor.queryRate(QuickStays::newStay({}, false), "ST", 1);
+        QTRY_VERIFY(rateEditor.value() > Money(0));
+        auto *price = rateEditor.findChild<QLineEdit *>();
         price->selectAll();
         QTest::keyClick(price, Qt::Key_Backspace);
         bool isSold = false;
-        rate.validateRate({&rate, [&] { isSold = true; }});
+        rateEditor.validateRate({&rateEditor, [&] { isSold = true; }});
         QTRY_VERIFY(isSold || price->property("error").toBool());
         QVERIFY(!isSold);
     }

@@ -13,7 +13,7 @@ class StayActionsTest : public QObject
 {
     Q_OBJECT
 
-    static FMasterDto stay(const QString &sta)
+    static FMasterDto makeStay(const QString &sta)
     {
         FMasterDto stay;
         stay.masterBase.id = stay.masterBase.masterId = 7;
@@ -21,9 +21,9 @@ class StayActionsTest : public QObject
         stay.masterBase.rsvClass = StayClass::ORDINARY;
         return stay;
     }
-    static FMasterDto guest(double id, double room, const QString &name, const QString &sta = "I")
+    static FMasterDto makeGuest(double id, double room, const QString &name, const QString &sta = "I")
     {
-        auto guest = stay(sta);
+        auto guest = makeStay(sta);
         guest.masterBase.id = id;
         guest.masterBase.masterId = room;
         guest.masterGuest.name = name;
@@ -82,7 +82,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, sta);
         QFETCH(QString, change);
-        auto row = QVariant::fromValue(stay(sta));
+        auto row = QVariant::fromValue(makeStay(sta));
         const auto text = change.section(u'=', 1);
         if (!change.isEmpty())
             setValue(row, change.section(u'=', 0, 0).toLatin1(), text.toInt() > 0 ? QVariant(text.toDouble()) : text);
@@ -97,14 +97,14 @@ private Q_SLOTS:
             QVERIFY2(!actions.contains(action), qPrintable(action));
     }
 
-    // Payments of guests who are already in the house aren't included.
+    // The question before a cancellation mentions the deposits, but not those of guests who are already in the house.
     void cancellationMentionsDeposits()
     {
-        auto reservation = stay("R");
+        auto reservation = makeStay("R");
         reservation.masterBase.rsvId = 7;
         reservation.masterBase.pay = 300;
         for (const auto *sta : {"R", "I"}) {
-            auto room = guest(8, 8, "Ann", sta);
+            auto room = makeGuest(8, 8, "Ann", sta);
             room.masterBase.pay = 20;
             room.masterLiveList = {room};
             reservation.masterLinkList << room;
@@ -112,20 +112,21 @@ private Q_SLOTS:
         ResrvListDto room;
         room.sta = "R";
         room.pay = 20;
-        const auto asks = [&](const QString &caption, bool isAll) {
-            const SelectedRooms chosen{std::make_shared<FMasterDto>(reservation), {room}, {}, false, false, isAll};
-            ShownStay shown;
-            for (const auto &action : roomActions() + reservationActions(shown, {}))
+        const auto questionOf = [&](const QString &caption, bool areAllRoomsSelected) {
+            const SelectedRooms selectedRooms{
+                std::make_shared<FMasterDto>(reservation), {room}, {}, false, false, areAllRoomsSelected};
+            ShownStay shownStay;
+            for (const auto &action : roomActions() + reservationActions(shownStay, {}))
                 if (caption == QLatin1String(action.caption))
-                    return action.question(chosen);
+                    return action.question(selectedRooms);
             return QString();
         };
-        QVERIFY(asks("resrv_cancel", false).contains("340.00"));
-        QVERIFY(asks("resrv_cancel_rooms", true).contains("340.00"));
-        QVERIFY(asks("resrv_cancel_rooms", false).contains("20.00"));
+        QVERIFY(questionOf("resrv_cancel", false).contains("340.00"));
+        QVERIFY(questionOf("resrv_cancel_rooms", true).contains("340.00"));
+        QVERIFY(questionOf("resrv_cancel_rooms", false).contains("20.00"));
         reservation.masterLinkList.clear();
         reservation.masterBase.charge = 300;
-        QVERIFY(!asks("resrv_cancel", false).contains(".00"));
+        QVERIFY(!questionOf("resrv_cancel", false).contains(".00"));
     }
 
     // Two umbrellas are rented without a reply in between that updates the server time.
@@ -145,33 +146,34 @@ private Q_SLOTS:
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         hotel->store.runAll("update alarm_clock set time_to_live = 0; update message_locator set sta = 'O'");
-        const auto change = [&](const StayRecords &list, const char *table, const char *field, const QVariant &value) {
+        const auto changeFirstRow = [&](const StayRecords &list, const char *table, const char *field,
+                                        const QVariant &value) {
             const auto accnt = hotel->store.cell(QString("select accnt from %1").arg(table)).toDouble();
             FMasterDto guest;
             guest.masterBase.id = accnt;
             QVariant row;
             list.load(guest, Callback<Container>(this, [&](const Container &rows) { row = rows.results.value(0); }));
             QTRY_VERIFY(row.isValid());
-            auto typed = row;
-            setValue(typed, field, value);
+            auto editedRow = row;
+            setValue(editedRow, field, value);
             bool isSaved = false;
-            list.stored.change(typed, row, {this, [&](const QVariant &) { isSaved = true; }});
+            list.stored.change(editedRow, row, {this, [&](const QVariant &) { isSaved = true; }});
             QTRY_VERIFY(isSaved);
         };
-        const auto later = QDateTime::currentDateTime().addDays(3);
-        change(wakeUpCalls(), "alarm_clock", "times", later);
-        change(guestMessages(), "message_locator", "content", "Call back at 5");
+        const auto newTime = QDateTime::currentDateTime().addDays(3);
+        changeFirstRow(wakeUpCalls(), "alarm_clock", "times", newTime);
+        changeFirstRow(guestMessages(), "message_locator", "content", "Call back at 5");
         QCOMPARE(hotel->store.cell("select timestamp + time_to_live from alarm_clock").toLongLong() / 1000,
-                 later.addDays(1).toSecsSinceEpoch());
+                 newTime.addDays(1).toSecsSinceEpoch());
         QCOMPARE(hotel->store.cell("select sta from message_locator where content like 'Call%'"), "I");
     }
 
     // Stays that can't be changed are left out.
     void partyChangeListsOneRowPerRoom()
     {
-        auto main = guest(7, 7, "Ann");
-        main.masterLiveList = {guest(8, 7, "Bo")};
-        main.masterLinkList = {guest(20, 20, "Cy"), guest(21, 20, "Di"), guest(30, 30, "Eve", "O")};
+        auto main = makeGuest(7, 7, "Ann");
+        main.masterLiveList = {makeGuest(8, 7, "Bo")};
+        main.masterLinkList = {makeGuest(20, 20, "Cy"), makeGuest(21, 20, "Di"), makeGuest(30, 30, "Eve", "O")};
         QStringList names;
         for (const auto &row : BatchModifyDto::fromLinkedStays(main))
             names << row.name;

@@ -57,7 +57,7 @@ private Q_SLOTS:
         bool isOver = false;
         CheckIns::checkInReserved(0, {stay}, {}, {}, {this, [&](const auto &) { isOver = true; }}, {});
         QTRY_VERIFY(desk.findChild<TheAlert *>());
-        QVERIFY(!isOver && press(desk, "okLabel") && isOver);
+        QVERIFY(!isOver && clickButton(desk, "okLabel") && isOver);
         QTest::qWait(300);
         QCOMPARE(reported(), stay);
     }
@@ -111,11 +111,11 @@ private Q_SLOTS:
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         for (int clerk = 0; clerk < 2; ++clerk) {
-            auto typed = loaded;
-            typed.masterLiveList << StayDesk::newSharer(loaded);
-            typed.masterLiveList.last().masterGuest.name = "Tove Lie";
-            typed.masterLiveList.last().masterGuest.idNo = "N7700001";
-            auto *save = new StaySave(typed, loaded);
+            auto editedStay = loaded;
+            editedStay.masterLiveList << StayDesk::newSharer(loaded);
+            editedStay.masterLiveList.last().masterGuest.name = "Tove Lie";
+            editedStay.masterLiveList.last().masterGuest.idNo = "N7700001";
+            auto *save = new StaySave(editedStay, loaded);
             QSignalSpy saved(save, &StaySave::saved);
             save->start();
             QTRY_COMPARE(saved.size(), 1);
@@ -128,15 +128,15 @@ private Q_SLOTS:
     {
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        const auto owed = PendingFollowUp::save({.stays = {id.toString()}, .before = before});
+        const auto pendingFollowUp = PendingFollowUp::save({.stays = {id.toString()}, .before = before});
         hotel->store.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        auto typed = loaded;
-        typed.masterLiveList << StayDesk::newSharer(loaded);
-        typed.masterLiveList.last().masterGuest.name = "Liv Moe";
-        (new StaySave(typed, loaded))->start();
+        auto editedStay = loaded;
+        editedStay.masterLiveList << StayDesk::newSharer(loaded);
+        editedStay.masterLiveList.last().masterGuest.name = "Liv Moe";
+        (new StaySave(editedStay, loaded))->start();
         QTRY_COMPARE(policeReportsOf("Liv Moe"), 1);
-        owed->checkStays();
+        pendingFollowUp->checkStays();
         QTRY_COMPARE(hotel->store.cell("select count(*) from police_report where bizpoint = 'GUESTCHGIN' and accnt = ?",
                                        {id.toDouble()}),
                      1);
@@ -157,21 +157,22 @@ private Q_SLOTS:
         hotel->store.run("update master_guest set name = 'Ida Berg', id_no = 'N1234567' where id in (?, ?)",
                          {stays.value(0), stays.value(1)});
         CheckIns::checkInReserved(0, stays, {}, {}, {}, {});
-        const auto reported = [&](const char *who) { return devices->receivedCommands.filter(who).size(); };
-        QTRY_COMPARE(reported("Ida Berg"), 1);
+        const auto reportCount = [&](const char *who) { return devices->receivedCommands.filter(who).size(); };
+        QTRY_COMPARE(reportCount("Ida Berg"), 1);
         QTRY_COMPARE(hotel->store.cell("select count(*) from master_base where is_send = 'T' and id in (?, ?)",
                                        {stays[0], stays[1]}),
                      1);
 
-        const auto other =
+        const auto unreportedStayId =
             hotel->store.cell("select id from master_base where is_send <> 'T' and id in (?, ?)", {stays[0], stays[1]});
-        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(other.toDouble()));
-        auto named = loaded;
-        named.masterGuest.name = "Nils Dahl";
-        named.masterGuest.idNo = "N7654321";
-        (new StaySave(named, loaded))->start();
-        QTRY_COMPARE(reported("Nils Dahl"), 1);
-        QCOMPARE(reported("Ida Berg"), 1);
+        const auto loaded =
+            *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(unreportedStayId.toDouble()));
+        auto stayWithGuestName = loaded;
+        stayWithGuestName.masterGuest.name = "Nils Dahl";
+        stayWithGuestName.masterGuest.idNo = "N7654321";
+        (new StaySave(stayWithGuestName, loaded))->start();
+        QTRY_COMPARE(reportCount("Nils Dahl"), 1);
+        QCOMPARE(reportCount("Ida Berg"), 1);
     }
 
     void reportSentDuringSaveIsNotRepeated()
@@ -183,11 +184,11 @@ private Q_SLOTS:
         hotel->store.run("update master_guest set name = 'Vera Holt', id_no = 'N7700003' where id = ?",
                          {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        auto typed = loaded;
-        typed.masterBase.remark = "quiet";
+        auto editedStay = loaded;
+        editedStay.masterBase.remark = "quiet";
         simulateFailure(*hotel, "updateMaster", "slow");
         simulateFailure(*hotel, "updatePoliceSendFlag", "fail&times=2");
-        auto *save = new StaySave(typed, loaded);
+        auto *save = new StaySave(editedStay, loaded);
         QSignalSpy saved(save, &StaySave::saved);
         save->start();
         QTRY_COMPARE(hotel->store.cell("select remark from master_base where id = ?", {id.toDouble()}), "quiet");
@@ -205,17 +206,17 @@ private Q_SLOTS:
         FMasterDto stay;
         stay.serialVersionUID = 7700004;
         stay.masterGuest.name = "Ole Lund";
-        PendingRequest sent;
-        sent.subject = "stay " + stay.serialVersionUID.toString();
-        sent.what = QVariant::fromValue(stay);
-        sent.sentAt = QDateTime::currentDateTime().addSecs(-600);
-        sent.save();
+        PendingRequest unansweredRequest;
+        unansweredRequest.subject = "stay " + stay.serialVersionUID.toString();
+        unansweredRequest.what = QVariant::fromValue(stay);
+        unansweredRequest.sentAt = QDateTime::currentDateTime().addSecs(-600);
+        unansweredRequest.save();
         UnansweredCheckIns::resume();
-        const auto typed = [&] { return TrayManager::getInstance().retrieveTray(stay.serialVersionUID); };
-        QTRY_VERIFY(typed().isValid());
-        QCOMPARE(toRecord<FMasterDto>(typed()).masterGuest.name, "Ole Lund");
+        const auto recordInTray = [&] { return TrayManager::getInstance().retrieveTray(stay.serialVersionUID); };
+        QTRY_VERIFY(recordInTray().isValid());
+        QCOMPARE(toRecord<FMasterDto>(recordInTray()).masterGuest.name, "Ole Lund");
         TrayManager::getInstance().removeTray(stay.serialVersionUID);
-        sent.discard();
+        unansweredRequest.discard();
     }
 
     // The sharer was checked in without a document number.
@@ -241,17 +242,17 @@ private Q_SLOTS:
         stay.masterBase.sta = StaySta::IN_HOUSE;
         StayFollowUp{.isKnownToPolice = true}.run(stay, stay);
         QVERIFY(showsText(Language::text("scan_document")));
-        auto next = stay; // another room of the same reservation
-        next.masterBase.id = 8;
-        next.masterBase.rmno = "705";
-        next.masterGuest.name = "Bo Berg";
-        StayFollowUp{.isKnownToPolice = true}.run(next, next);
+        auto otherRoom = stay; // another room of the same reservation
+        otherRoom.masterBase.id = 8;
+        otherRoom.masterBase.rmno = "705";
+        otherRoom.masterGuest.name = "Bo Berg";
+        StayFollowUp{.isKnownToPolice = true}.run(otherRoom, otherRoom);
         QVERIFY(showsText("703"));
-        auto both = stay;
-        both.masterLiveList = {stay};
-        both.masterLiveList[0].masterGuest.name = "SMITH JOHN";
-        both.masterLiveList[0].masterGuest.idNo = "P5123456";
-        StayFollowUp{.isKnownToPolice = true}.run(both, both);
+        auto stayWithSharer = stay;
+        stayWithSharer.masterLiveList = {stay};
+        stayWithSharer.masterLiveList[0].masterGuest.name = "SMITH JOHN";
+        stayWithSharer.masterLiveList[0].masterGuest.idNo = "P5123456";
+        StayFollowUp{.isKnownToPolice = true}.run(stayWithSharer, stayWithSharer);
         QVERIFY(!NoticeBar::hasNotice("unreadJohn Smith"));
     }
 
@@ -260,7 +261,7 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const auto stay = walkIn("Nora Holm");
+        const auto stay = makeWalkIn("Nora Holm");
         simulateFailure(*hotel, "saveWalkIn", "cut");
         simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
 
@@ -288,13 +289,13 @@ private Q_SLOTS:
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         hotel->store.run("update master_guest set name = 'Eva Lund', id_no = 'N8800001', mobile = '' where id = ?",
                          {id.toDouble()});
-        auto typed = loaded;
-        typed.masterGuest.mobile = "13812345678";
-        auto *save = new StaySave(typed, loaded);
+        auto editedStay = loaded;
+        editedStay.masterGuest.mobile = "13812345678";
+        auto *save = new StaySave(editedStay, loaded);
         QSignalSpy failed(save, &StaySave::failed);
         save->start();
         QTRY_VERIFY(desk.findChild<TheAlert *>());
-        QVERIFY(press(desk, "okLabel"));
+        QVERIFY(clickButton(desk, "okLabel"));
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(failed[0][0].value<Fault>().isReported);
         QCOMPARE(hotel->store.cell("select name || mobile from master_guest where id = ?", {id.toDouble()}),
@@ -309,19 +310,19 @@ private Q_SLOTS:
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '501'").toDouble();
         hotel->store.run("update master_guest set name = '', id_no = '' where id = ?", {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        auto typed = loaded;
-        typed.masterGuest.name = "Kari Lunde";
-        typed.masterLiveList << StayDesk::newSharer(typed);
-        typed.masterLiveList.last().masterGuest.name = "Per Lunde";
+        auto editedStay = loaded;
+        editedStay.masterGuest.name = "Kari Lunde";
+        editedStay.masterLiveList << StayDesk::newSharer(editedStay);
+        editedStay.masterLiveList.last().masterGuest.name = "Per Lunde";
         simulateFailure(*hotel, "saveOrUpdateCheckInPeople", "cut");
         simulateFailure(*hotel, "findByMasterId", "fail&times=2");
-        auto *save = new StaySave(typed, loaded);
-        save->sendRequest = [=](const auto &...answers) { StayDesk::saveGuests(typed, loaded, {}, answers...); };
+        auto *save = new StaySave(editedStay, loaded);
+        save->sendRequest = [=](const auto &...answers) { StayDesk::saveGuests(editedStay, loaded, {}, answers...); };
         QSignalSpy failed(save, &StaySave::failed);
         save->start();
         QTRY_COMPARE(failed.size(), 1);
         QCOMPARE(PendingRequest::find("sharers " + id.toString())->text, "501 Kari Lunde, Per Lunde");
-        press(desk, "close_label");
+        clickButton(desk, "close_label");
         QTRY_COMPARE(policeReportsOf("Kari Lunde"), 1);
         QTRY_COMPARE(policeReportsOf("Per Lunde"), 1);
     }
@@ -331,14 +332,14 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        auto stay = walkIn("Runa Vik");
+        auto stay = makeWalkIn("Runa Vik");
         simulateFailure(*hotel, "saveWalkIn", "cut");
         simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
         auto *first = new StaySave(stay, {});
         QSignalSpy failed(first, &StaySave::failed);
         first->start();
         QTRY_COMPARE(failed.size(), 1);
-        press(desk, "close_label");
+        clickButton(desk, "close_label");
         QTRY_COMPARE(policeReportsOf("Runa Vik"), 1);
         stay.masterBase.remark = "late";
         auto *again = new StaySave(stay, {});
@@ -359,7 +360,7 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const auto stay = walkIn("Olga Lind");
+        const auto stay = makeWalkIn("Olga Lind");
         simulateFailure(*hotel, "saveWalkIn", "cut");
         simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
         auto *first = new StaySave(stay, {});
@@ -367,7 +368,7 @@ private Q_SLOTS:
         first->start();
         QTRY_COMPARE(failed.size(), 1);
         simulateFailure(*hotel, "updateMaster", "slow");
-        press(desk, "close_label");
+        clickButton(desk, "close_label");
         auto *again = new StaySave(stay, {});
         QSignalSpy saved(again, &StaySave::saved);
         again->start();
@@ -384,14 +385,14 @@ private Q_SLOTS:
         const Num id =
             hotel->store.cell("select id from master_base where sta = 'I' and rsv_class = 'F' order by id").toDouble();
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        auto typed = loaded;
-        typed.masterGuest.mobile = "13900000002";
-        typed.masterGuest.email = "anna@example.com";
+        auto editedStay = loaded;
+        editedStay.masterGuest.mobile = "13900000002";
+        editedStay.masterGuest.email = "anna@example.com";
         hotel->store.run("update master_guest set mobile = '13900000001' where id = ?", {id.toDouble()});
         hotel->store.run("update master_base set extra_flag = '1' || substr(extra_flag, 2) where id = ?",
                          {id.toDouble()});
         for (const bool keepsOwnValue : {false, true}) {
-            auto *save = new StaySave(typed, loaded);
+            auto *save = new StaySave(editedStay, loaded);
             auto marks = loaded.masterBase.extraFlag;
             save->followUp.onServerChange = {this, [&](Num, const auto &change) {
                                                  FMasterDto guest;
@@ -401,7 +402,7 @@ private Q_SLOTS:
             QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
             save->start();
             QTRY_VERIFY(desk.findChild<TheAlert *>());
-            QVERIFY(press(desk, keepsOwnValue ? "yesLabel" : "noLabel"));
+            QVERIFY(clickButton(desk, keepsOwnValue ? "yesLabel" : "noLabel"));
             QTRY_COMPARE((keepsOwnValue ? saved : failed).size(), 1);
             QCOMPARE(hotel->store.cell("select mobile || email from master_guest where id = ?", {id.toDouble()}),
                      keepsOwnValue ? "13900000002anna@example.com" : "13900000001");
@@ -421,9 +422,9 @@ private Q_SLOTS:
             trayItem.isSaved = false;
             tray.addTray(trayItem);
             const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-            auto typed = loaded;
-            typed.masterBase.remark = isApart ? "moved" : "typed";
-            auto *save = new StaySave(typed, loaded);
+            auto editedStay = loaded;
+            editedStay.masterBase.remark = isApart ? "moved" : "typed";
+            auto *save = new StaySave(editedStay, loaded);
             save->keepsTrayItem = isApart;
             QSignalSpy saved(save, &StaySave::saved);
             save->start();
@@ -515,7 +516,7 @@ private Q_SLOTS:
     {
         QWidget desk;
         desk.show();
-        const auto stay = walkIn("Lars Late");
+        const auto stay = makeWalkIn("Lars Late");
         hotel->store.run("insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date), ?, -99 from "
                          "business_day",
                          {stay.masterBase.rmtype});
@@ -523,13 +524,13 @@ private Q_SLOTS:
         QSignalSpy failed(save, &StaySave::failed);
         save->start();
         QTRY_VERIFY(desk.findChild<TheAlert *>());
-        QVERIFY(press(desk, "cancelLabel"));
+        QVERIFY(clickButton(desk, "cancelLabel"));
         QTRY_COMPARE(failed.size(), 1);
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Lars Late'"), 0);
     }
 
 private:
-    static bool press(QWidget &desk, const char *label)
+    static bool clickButton(QWidget &desk, const char *label)
     {
         for (auto *button : desk.findChildren<QPushButton *>())
             if (button->text().contains(Language::text(label))) {
@@ -543,7 +544,7 @@ private:
         return hotel->store.cell(
             "select count(*) from police_report join master_guest g on g.id = accnt where name = ?", {name});
     }
-    FMasterDto walkIn(const QString &name)
+    FMasterDto makeWalkIn(const QString &name)
     {
         FMasterDto stay;
         auto &base = stay.masterBase;

@@ -43,9 +43,9 @@ class StayStepsTest : public QObject
     QTemporaryDir folder;
     ShownStay stay;
     std::unique_ptr<Pricing> pricing;
-    std::unique_ptr<MasterStepContainer1> room;
+    std::unique_ptr<MasterStepContainer1> roomStep;
 
-    static FMasterDto inHouse()
+    static FMasterDto makeStayInHouse()
     {
         FMasterDto stay;
         auto &base = stay.masterBase;
@@ -80,20 +80,20 @@ class StayStepsTest : public QObject
                 return control && !qobject_cast<const QLabel *>(control);
             });
         };
-        QStringList ignored;
-        auto typed = loaded;
-        for (const auto &field : RecordType::of(std::invoke(partOf, typed).staticMetaObject).fields) {
+        QStringList ignoredFields;
+        auto editedStay = loaded;
+        for (const auto &field : RecordType::of(std::invoke(partOf, editedStay).staticMetaObject).fields) {
             if (!isEditable(path + field.name))
                 continue;
-            typed = loaded;
-            auto &part = std::invoke(partOf, typed);
+            editedStay = loaded;
+            auto &part = std::invoke(partOf, editedStay);
             if (!field.setValue(&part, 7))
                 field.setValue(&part, DateUtils::serverTime().addYears(1));
-            const auto edits = findEdits(typed, loaded).edits;
+            const auto edits = findEdits(editedStay, loaded).edits;
             if (edits.size() != 1 || edits[0].caption.isEmpty())
-                ignored << field.name;
+                ignoredFields << field.name;
         }
-        return ignored.join(u' ');
+        return ignoredFields.join(u' ');
     }
 
 private Q_SLOTS:
@@ -103,14 +103,14 @@ private Q_SLOTS:
         Service::hotelIds = [] { return HotelIds(1, 1); };
         setOption("system", "use_full_date", "Y");
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
-        room = std::make_unique<MasterStepContainer1>(stay, *pricing);
+        roomStep = std::make_unique<MasterStepContainer1>(stay, *pricing);
         connect(&stay, &ShownStay::replaced, this, [this] {
             pricing->load(stay.loaded());
-            room->setPageValues();
+            roomStep->setPageValues();
         });
-        room->resize(800, 600);
-        room->show();
-        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+        roomStep->resize(800, 600);
+        roomStep->show();
+        QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
     // If a colleague has changed the same field, the program asks before it overwrites the change.
@@ -121,17 +121,17 @@ private Q_SLOTS:
         const ResrvStep2 booking(stay, new BookerNames(stay));
         const ResrvStep3 sales(stay, &rates);
         const MasterStepContainer2 guests(stay);
-        auto record = inHouse();
-        const auto ofStay = room->findChildren<FieldTable *>() + rates.findChildren<FieldTable *>() +
-                            rates.partners.findChildren<FieldTable *>();
-        QCOMPARE(findIgnoredFields(ofStay, record, &FMasterDto::masterBase), "");
-        const auto ofGuest = guests.findChildren<FieldTable *>() + booking.findChildren<FieldTable *>();
-        QCOMPARE(findIgnoredFields(ofGuest, record, &FMasterDto::masterBase, "masterBase."), "");
-        QCOMPARE(findIgnoredFields(ofGuest, record, &FMasterDto::masterGuest, "masterGuest."), "");
+        auto record = makeStayInHouse();
+        const auto stayTables = roomStep->findChildren<FieldTable *>() + rates.findChildren<FieldTable *>() +
+                                rates.partners.findChildren<FieldTable *>();
+        QCOMPARE(findIgnoredFields(stayTables, record, &FMasterDto::masterBase), "");
+        const auto guestTables = guests.findChildren<FieldTable *>() + booking.findChildren<FieldTable *>();
+        QCOMPARE(findIgnoredFields(guestTables, record, &FMasterDto::masterBase, "masterBase."), "");
+        QCOMPARE(findIgnoredFields(guestTables, record, &FMasterDto::masterGuest, "masterGuest."), "");
         record.rsvSrcList = {RsvSrc()};
-        const auto ofBlock = blocks.findChildren<FieldTable *>() << rates.rateFields;
+        const auto blockTables = blocks.findChildren<FieldTable *>() << rates.rateFields;
         const auto firstBlock = [](FMasterDto &reservation) -> RsvSrc & { return reservation.rsvSrcList[0]; };
-        QCOMPARE(findIgnoredFields(ofBlock, record, firstBlock), "");
+        QCOMPARE(findIgnoredFields(blockTables, record, firstBlock), "");
     }
 
     // Dates can be typed, or only be selected from the next days.
@@ -171,7 +171,7 @@ private Q_SLOTS:
         ShownStay shared;
         MasterQuickClieckStepContainer2 guests(shared);
         connect(&shared, &ShownStay::replaced, &guests, [&] { guests.setPageValues(); });
-        shared.replace(inHouse());
+        shared.replace(makeStayInHouse());
         Num summaryGuest; // shown beside the form
         connect(&shared, &ShownStay::changed, &guests, [&] { summaryGuest = guests.shownGuest().serialVersionUID; });
         guests.addGuest();
@@ -193,8 +193,8 @@ private Q_SLOTS:
         ShownStay shared;
         MasterStepContainer2 guests(shared);
         connect(&shared, &ShownStay::replaced, &guests, [&] { guests.setPageValues(); });
-        shared.replace(inHouse());
-        guests.setParent(room.get());
+        shared.replace(makeStayInHouse());
+        guests.setParent(roomStep.get());
         guests.setVisible(true);
         const auto codes = guests.findChildren<SuggestDataInput *>();
         auto *country = *std::find_if(codes.rbegin(), codes.rend(), [](const auto *code) { return code->isVisible(); });
@@ -214,7 +214,7 @@ private Q_SLOTS:
     {
         ShownStay named;
         MasterStepContainer2 guests(named);
-        auto stay = inHouse();
+        auto stay = makeStayInHouse();
         stay.masterBase.sta = StaySta::RESERVED;
         stay.masterGuest.name = "Nadia Berg";
         stay.masterGuest.idCode = "02";
@@ -244,9 +244,9 @@ private Q_SLOTS:
         record.masterBase.arr = QDateTime(QDate::currentDate(), QTime(19, 24));
         record.masterBase.dep = QDateTime(QDate::currentDate(), QTime(23, 59));
         stay.replace(record);
-        room->opened();
-        MaskedField *const fields[] = {room->findChildren<DateField *>().at(1),
-                                       room->findChildren<TimeField *>().at(1)};
+        roomStep->opened();
+        MaskedField *const fields[] = {roomStep->findChildren<DateField *>().at(1),
+                                       roomStep->findChildren<TimeField *>().at(1)};
         QFETCH(int, field);
         QFETCH(QString, typed);
         fields[field]->setFocus(Qt::TabFocusReason);
@@ -254,7 +254,7 @@ private Q_SLOTS:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QFETCH(QString, reason);
         QVERIFY(showsText(qPrintable(reason)));
-        QVERIFY(!room->validate());
+        QVERIFY(!roomStep->validate());
     }
 
     // The door card must not end at midnight because of a typing error.
@@ -271,19 +271,19 @@ private Q_SLOTS:
         record.masterBase.dep = QDateTime(QDate::currentDate().addDays(1), QTime(14, 0));
         record.masterBase.cutoffDate = QDateTime(record.masterBase.arr.date(), QTime(20, 0));
         stay.replace(record);
-        room->opened();
-        QVERIFY(typeInvalidTime(*room, 1));
+        roomStep->opened();
+        QVERIFY(typeInvalidTime(*roomStep, 1));
         QCOMPARE(stay->masterBase.dep, record.masterBase.dep);
 
-        ResrvStep2 booking(stay, new BookerNames(stay));
-        booking.setPageValues();
-        booking.show();
-        QVERIFY(QTest::qWaitForWindowActive(&booking));
-        QVERIFY(typeInvalidTime(booking, 1));
+        ResrvStep2 guestStep(stay, new BookerNames(stay));
+        guestStep.setPageValues();
+        guestStep.show();
+        QVERIFY(QTest::qWaitForWindowActive(&guestStep));
+        QVERIFY(typeInvalidTime(guestStep, 1));
         QCOMPARE(stay->masterBase.cutoffDate, record.masterBase.cutoffDate);
-        booking.hide();
-        room->activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+        guestStep.hide();
+        roomStep->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
     // Blocks with their own time keep it, such as the later one here.
@@ -303,26 +303,26 @@ private Q_SLOTS:
             record.rsvSrcList << block;
         }
         stay.replace(record);
-        ResrvStep2 booking(stay, new BookerNames(stay));
-        booking.setPageValues();
-        QVERIFY(booking.validate());
-        const auto hours = booking.findChildren<TimeField *>();
+        ResrvStep2 guestStep(stay, new BookerNames(stay));
+        guestStep.setPageValues();
+        QVERIFY(guestStep.validate());
+        const auto timeFields = guestStep.findChildren<TimeField *>();
         QDateTime summaryCutoff; // shown beside the form
-        connect(&stay, &ShownStay::changed, &booking, [&] { summaryCutoff = stay->masterBase.cutoffDate; });
-        const auto type = [&](QTime arrival, QTime until) {
-            hours[0]->setSelectedDate(QDateTime(tomorrow, arrival));
-            hours[1]->setSelectedDate(QDateTime(tomorrow, until));
-            booking.getPageValues();
-            return booking.validate();
+        connect(&stay, &ShownStay::changed, &guestStep, [&] { summaryCutoff = stay->masterBase.cutoffDate; });
+        const auto enterTimes = [&](QTime arrival, QTime heldUntil) {
+            timeFields[0]->setSelectedDate(QDateTime(tomorrow, arrival));
+            timeFields[1]->setSelectedDate(QDateTime(tomorrow, heldUntil));
+            guestStep.getPageValues();
+            return guestStep.validate();
         };
-        QVERIFY(type({23, 59}, {2, 0}));
+        QVERIFY(enterTimes({23, 59}, {2, 0}));
         QCOMPARE(stay->masterBase.cutoffDate, QDateTime(tomorrow.addDays(1), QTime(2, 0)));
         QCOMPARE(summaryCutoff, stay->masterBase.cutoffDate);
         QCOMPARE(stay->rsvSrcList[0].rsvArrDate, record.rsvSrcList[0].rsvArrDate);
         QCOMPARE(stay->rsvSrcList[1].rsvArrDate, QDateTime(tomorrow, QTime(23, 59)));
-        QVERIFY(!type({2, 0}, {3, 0}));
-        QVERIFY(!type({21, 0}, {20, 0}));
-        QVERIFY(type({19, 0}, {20, 0}));
+        QVERIFY(!enterTimes({2, 0}, {3, 0}));
+        QVERIFY(!enterTimes({21, 0}, {20, 0}));
+        QVERIFY(enterTimes({19, 0}, {20, 0}));
         QCOMPARE(stay->masterBase.cutoffDate, record.masterBase.cutoffDate);
     }
 
@@ -331,8 +331,8 @@ private Q_SLOTS:
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
-        ResrvStep1 rooms(stay, prices, &fields);
-        ResrvStep2 guest(stay, new BookerNames(stay));
+        ResrvStep1 blocksStep(stay, prices, &fields);
+        ResrvStep2 guestStep(stay, new BookerNames(stay));
         const auto tomorrow = QDate::currentDate().addDays(1);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
@@ -342,25 +342,25 @@ private Q_SLOTS:
         record.rsvSrcList = {block};
         stay.replace(record);
         prices.load(record, 0);
-        rooms.setPageValues();
-        guest.setPageValues();
-        const auto type = [&](QWidget &step, const char *hour) {
+        blocksStep.setPageValues();
+        guestStep.setPageValues();
+        const auto typeArrivalTime = [&](QWidget &step, const char *hour) {
             step.show();
             QVERIFY(QTest::qWaitForWindowActive(&step));
             step.findChild<TimeField *>()->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), hour);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
             step.hide();
-            rooms.getPageValues();
-            guest.getPageValues();
+            blocksStep.getPageValues();
+            guestStep.getPageValues();
             QCOMPARE(stay->masterBase.arr.toString("HHmm"), hour);
             QCOMPARE(stay->rsvSrcList[0].rsvArrDate, stay->masterBase.arr);
         };
-        type(rooms, "2130");
-        type(guest, "1900");
-        type(rooms, "1800");
-        room->activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+        typeArrivalTime(blocksStep, "2130");
+        typeArrivalTime(guestStep, "1900");
+        typeArrivalTime(blocksStep, "1800");
+        roomStep->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
     // The reply to a member card sets the departure time.
@@ -370,20 +370,20 @@ private Q_SLOTS:
         const int year = QDate::currentDate().year() + 1;
         record.masterBase.dep = QDateTime(QDate(year, 5, 5), QTime(12, 0));
         stay.replace(record);
-        room->opened();
-        const QDate leaves(year, 12, 12);
-        room->findChildren<DateField *>().at(1)->setFocus(Qt::TabFocusReason);
-        const auto typed = leaves.toString("yyyyMMdd");
-        QTest::keyClicks(QApplication::focusWidget(), typed.first(5));
+        roomStep->opened();
+        const QDate departureDate(year, 12, 12);
+        roomStep->findChildren<DateField *>().at(1)->setFocus(Qt::TabFocusReason);
+        const auto typedText = departureDate.toString("yyyyMMdd");
+        QTest::keyClicks(QApplication::focusWidget(), typedText.first(5));
         pricing->applyDepartureTime(QTime(14, 30));
-        QTest::keyClicks(QApplication::focusWidget(), typed.mid(5));
+        QTest::keyClicks(QApplication::focusWidget(), typedText.mid(5));
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        QCOMPARE(stay->masterBase.dep, QDateTime(leaves, QTime(14, 30)));
+        QCOMPARE(stay->masterBase.dep, QDateTime(departureDate, QTime(14, 30)));
 
         // Hourly prices have a minimum number of hours, but don't reduce a longer stay.
         record.masterBase.rsvClass = StayClass::DAY_USE;
         stay.replace(record);
-        room->opened();
+        roomStep->opened();
         QTest::keyClicks(QApplication::focusWidget(), "5");
         QCOMPARE(pricing->pricedFields().stayTime().hours(), 5);
     }
@@ -392,8 +392,8 @@ private Q_SLOTS:
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
-        ResrvStep1 step(stay, prices, &fields);
-        const ResrvStep3 sales(stay, &fields);
+        ResrvStep1 blocksStep(stay, prices, &fields);
+        const ResrvStep3 salesStep(stay, &fields);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
         RsvSrc block;
@@ -402,93 +402,93 @@ private Q_SLOTS:
         record.rsvSrcList = {block};
         stay.replace(record);
         prices.load(record, 0);
-        step.setPageValues();
-        step.show();
-        QVERIFY(QTest::qWaitForWindowActive(&step));
-        const auto days = step.findChildren<DateField *>();
+        blocksStep.setPageValues();
+        blocksStep.show();
+        QVERIFY(QTest::qWaitForWindowActive(&blocksStep));
+        const auto dateFields = blocksStep.findChildren<DateField *>();
         for (const auto &[index, reason] : {std::pair(0, "arrival_too_far"), {1, "nights_at_most"}}) {
-            const auto before = days[index]->selectedDate();
-            days[index]->setFocus(Qt::TabFocusReason);
+            const auto previousDate = dateFields[index]->selectedDate();
+            dateFields[index]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "40990101");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
             QVERIFY(showsText(reason));
-            step.getPageValues();
-            QVERIFY(!step.validate());
+            blocksStep.getPageValues();
+            QVERIFY(!blocksStep.validate());
             QVERIFY(showsText(reason));
-            days[index]->setSelectedDate(before);
+            dateFields[index]->setSelectedDate(previousDate);
         }
         // A reservation needs at least one night. Changing the nights sets the usual departure time.
-        auto *nights = step.findChild<CusNumericStepper *>();
+        auto *nights = blocksStep.findChild<CusNumericStepper *>();
         nights->setValue(0);
-        QVERIFY(!step.validate());
+        QVERIFY(!blocksStep.validate());
         nights->setValue(2);
         QCOMPARE(prices.pricedFields().stayTime().nights(), 2);
         QCOMPARE(prices.pricedFields().dep.time(), QTime(12, 0));
         // The nights are kept when the arrival is corrected afterwards.
-        const auto arrives = [&](const QString &day) {
-            days[0]->setFocus(Qt::TabFocusReason);
+        const auto typeArrival = [&](const QString &day) {
+            dateFields[0]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), day);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         };
-        const auto later = prices.pricedFields().arr.date().addDays(30);
-        arrives("27-1");
+        const auto laterArrival = prices.pricedFields().arr.date().addDays(30);
+        typeArrival("27-1");
         nights->setValue(3);
-        arrives(later.toString("yyyy-M-d"));
-        QCOMPARE(prices.pricedFields().arr.date(), later);
+        typeArrival(laterArrival.toString("yyyy-M-d"));
+        QCOMPARE(prices.pricedFields().arr.date(), laterArrival);
         QCOMPARE(prices.pricedFields().stayTime().nights(), 3);
         // Correcting a mistyped arrival must not extend the stay.
         nights->setValue(1);
-        arrives(later.addDays(20).toString("yyyyMMdd"));
-        arrives(later.addDays(2).toString("yyyyMMdd"));
+        typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
+        typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().stayTime().nights(), 1);
         // Typing the number of nights that is already shown counts as choosing it.
-        const auto leaves = [&](const QDate &day) {
-            days[1]->setFocus(Qt::TabFocusReason);
+        const auto typeDeparture = [&](const QDate &day) {
+            dateFields[1]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), day.toString("yyyyMMdd"));
         };
-        leaves(later.addDays(5));
+        typeDeparture(laterArrival.addDays(5));
         nights->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(nights, "3");
-        arrives(later.addDays(7).toString("yyyyMMdd"));
+        typeArrival(laterArrival.addDays(7).toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().stayTime().nights(), 3);
         // A mistyped arrival that was copied to a new block can be corrected in both.
-        leaves(later.addDays(8));
-        arrives(later.addDays(20).toString("yyyyMMdd"));
+        typeDeparture(laterArrival.addDays(8));
+        typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
         stay->rsvSrcList.append(copyAsNewBlock(stay->rsvSrcList.first()));
         for (const int shown : {1, 0}) {
-            step.showPart(shown);
-            arrives(later.addDays(2).toString("yyyyMMdd"));
-            QCOMPARE(prices.pricedFields().stayTime().dep.date(), later.addDays(8));
+            blocksStep.showPart(shown);
+            typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
+            QCOMPARE(prices.pricedFields().stayTime().dep.date(), laterArrival.addDays(8));
         }
         // A long stay keeps its length when the arrival changes.
         insertCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
-        step.findChildren<ButtonBar *>()[1]->button(2)->click();
-        arrives(later.addDays(3).toString("yyyyMMdd"));
+        blocksStep.findChildren<ButtonBar *>()[1]->button(2)->click();
+        typeArrival(laterArrival.addDays(3).toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().stayTime().nights(), 30);
         // A booking after midnight for the night before must not include a second night.
-        const auto tonight = DateUtils::serverTime().date().addDays(-1);
-        DateUtils::bizDate = tonight.startOfDay();
+        const auto previousNight = DateUtils::serverTime().date().addDays(-1);
+        DateUtils::bizDate = previousNight.startOfDay();
         const auto restore = qScopeGuard([] { DateUtils::bizDate = QDateTime(); });
         stay.replace(record);
         prices.load(record, 0);
-        step.setPageValues();
-        arrives(tonight.toString("yyyyMMdd"));
-        QCOMPARE(prices.pricedFields().arr.date(), tonight);
+        blocksStep.setPageValues();
+        typeArrival(previousNight.toString("yyyyMMdd"));
+        QCOMPARE(prices.pricedFields().arr.date(), previousNight);
         QCOMPARE(prices.pricedFields().stayTime().nights(), 1);
         // Typing the departure that is already shown counts as choosing it.
         stay.replace(record);
         prices.load(record, 0);
-        step.setPageValues();
+        blocksStep.setPageValues();
         const auto departure = prices.pricedFields().stayTime().dep.date();
-        days[1]->setFocus(Qt::TabFocusReason);
+        dateFields[1]->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), departure.toString("MMdd"));
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        step.setPageValues();
-        arrives(tonight.toString("yyyyMMdd"));
+        blocksStep.setPageValues();
+        typeArrival(previousNight.toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().stayTime().dep.date(), departure);
-        step.hide();
-        room->activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+        blocksStep.hide();
+        roomStep->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
     // A second click on the button must not change anything.
@@ -496,31 +496,31 @@ private Q_SLOTS:
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
-        ResrvStep1 blocks(stay, prices, &fields);
+        ResrvStep1 blocksStep(stay, prices, &fields);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
         RsvSrc block;
         record.masterBase.arr = block.rsvArrDate = DateUtils::serverTime();
         record.masterBase.dep = block.rsvDepDate = record.masterBase.arr.addDays(1);
         record.rsvSrcList = {block};
-        for (const auto &[step, kind] :
-             {std::pair<QWidget *, const char *>(room.get(), "dayroom"), {&blocks, "long_package"}}) {
+        for (const auto &[step, buttonText] :
+             {std::pair<QWidget *, const char *>(roomStep.get(), "dayroom"), {&blocksStep, "long_package"}}) {
             stay.replace(record);
             prices.load(record, 0);
-            blocks.setPageValues();
+            blocksStep.setPageValues();
             step->show();
             step->activateWindow();
             QVERIFY(QTest::qWaitForWindowActive(step));
             const auto buttons = step->findChildren<QPushButton *>();
-            const auto chosen = std::ranges::find(buttons, Language::text(kind), &QPushButton::text);
-            QVERIFY(chosen != buttons.end());
+            const auto classButton = std::ranges::find(buttons, Language::text(buttonText), &QPushButton::text);
+            QVERIFY(classButton != buttons.end());
             for (int press = 0; press < 2; ++press)
-                QTest::mouseClick(*chosen, Qt::LeftButton);
-            QVERIFY((*chosen)->isChecked());
+                QTest::mouseClick(*classButton, Qt::LeftButton);
+            QVERIFY((*classButton)->isChecked());
             QVERIFY(QApplication::focusWidget() && !qobject_cast<QPushButton *>(QApplication::focusWidget()));
         }
-        room->activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+        roomStep->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
     // Input into a locked price would be ignored.
@@ -536,8 +536,8 @@ private Q_SLOTS:
             QCOMPARE(bool(qobject_cast<NumericTextinput *>(QApplication::focusWidget())), mayChange);
             panel.close(false);
         }
-        room->activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+        roomStep->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
     // One start date is typed without the year, and the other is after the last night.
@@ -568,8 +568,8 @@ private Q_SLOTS:
                          prices, [&](const auto *price) { return isNight(price) && price->text() == u"300.00"; }),
                      count);
         }
-        room->activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+        roomStep->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
     void halfTypedCodeStaysWithItsGuest()
@@ -595,8 +595,8 @@ private Q_SLOTS:
             QCOMPARE(code->text(), "");
         }
         page.hide();
-        room->activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(room.get()));
+        roomStep->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
     // The guest is also replaced if the former name was deleted first.
@@ -635,38 +635,38 @@ private Q_SLOTS:
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
         reservation.replace(record);
-        const auto book = [&](const char *name) {
+        const auto enterBookerName = [&](const char *name) {
             names.resrvName->setText(name);
             names.handleBookerEdited();
             return names.guestName->text();
         };
         for (const auto *name : {"ada", "ada Brg", "Ada Brg"})
-            QCOMPARE(book(name), name);
+            QCOMPARE(enterBookerName(name), name);
         record.masterBase.id = 7; // after saving
         record.masterBase.rsvMan = record.masterGuest.name = "Ada Brg";
         reservation.replace(record);
-        QCOMPARE(book("Ada Berg"), "Ada Berg");
-        QCOMPARE(book("Lake Tours"), "Ada Berg");
+        QCOMPARE(enterBookerName("Ada Berg"), "Ada Berg");
+        QCOMPARE(enterBookerName("Lake Tours"), "Ada Berg");
         names.guestName->setText("Ada Borg");
-        QCOMPARE(book("Ada Burg"), "Ada Borg");
+        QCOMPARE(enterBookerName("Ada Burg"), "Ada Borg");
 
         names.guestName->clear();
-        QCOMPARE(book("Ada Brg"), "Ada Brg");
-        ShownStay elsewhere; // another form
-        BookerNames others(elsewhere);
-        const ResrvStep2 otherStep(elsewhere, &others);
-        for (const auto &[id, guest, left] :
+        QCOMPARE(enterBookerName("Ada Brg"), "Ada Brg");
+        ShownStay otherReservation; // another form
+        BookerNames otherNames(otherReservation);
+        const ResrvStep2 otherStep(otherReservation, &otherNames);
+        for (const auto &[id, guest, expectedGuestName] :
              {std::tuple(8, "Ada Brg", "Ada Brg"), {9, "", "Ada Berg"}, {7, "Ada Brg", "Ada Berg"}}) {
             record.masterBase.id = id;
-            elsewhere.replace(record);
-            others.guestName->setText(guest);
-            others.resrvName->setText("Ada Berg");
-            others.handleBookerEdited();
-            QCOMPARE(others.guestName->text(), left);
+            otherReservation.replace(record);
+            otherNames.guestName->setText(guest);
+            otherNames.resrvName->setText("Ada Berg");
+            otherNames.handleBookerEdited();
+            QCOMPARE(otherNames.guestName->text(), expectedGuestName);
         }
         record.masterBase.id = 8;
         reservation.replace(record);
-        QCOMPARE(book("Ada Berg"), "Ada Brg");
+        QCOMPARE(enterBookerName("Ada Berg"), "Ada Brg");
     }
 
     // If the booker is the guest, the form has a single phone number for both.
@@ -674,18 +674,18 @@ private Q_SLOTS:
     {
         ShownStay reservation;
         ResrvStep2 step(reservation, new BookerNames(reservation));
-        for (const auto &[booker, known] : {std::pair("Ada Berg", "139"), {"Lake Tours", "138"}}) {
+        for (const auto &[booker, expectedBookerPhone] : {std::pair("Ada Berg", "139"), {"Lake Tours", "138"}}) {
             FMasterDto record;
             record.masterBase.rsvMan = booker;
             record.masterGuest.name = "Ada Berg";
             record.masterBase.mobile = record.masterGuest.mobile = "138";
             reservation.replace(record);
             step.setPageValues();
-            auto *number = step.findChildren<QLineEdit *>()[2];
-            QCOMPARE(number->text(), "138");
-            number->setText("139");
+            auto *phoneField = step.findChildren<QLineEdit *>()[2];
+            QCOMPARE(phoneField->text(), "138");
+            phoneField->setText("139");
             step.getPageValues();
-            QCOMPARE(reservation->masterBase.mobile, known);
+            QCOMPARE(reservation->masterBase.mobile, expectedBookerPhone);
         }
     }
 
@@ -791,7 +791,7 @@ private Q_SLOTS:
     {
         insertCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "M"}, {"flag", "5"}});
         MasterStepContainer3 rates(stay, *pricing);
-        auto record = inHouse();
+        auto record = makeStayInHouse();
         record.masterBase.ratecodeCategory = "M";
         record.masterBase.memberNo = "V1";
         for (const int look : {1, 2}) {
@@ -808,32 +808,33 @@ private Q_SLOTS:
     // The message must not claim that the room is missing.
     void refusedRoomNamesReason()
     {
-        auto record = inHouse();
+        auto record = makeStayInHouse();
         record.masterBase.rmno.clear();
         stay.replace(record);
-        room->opened();
-        rejectLeftField(room->findChildren<SuggestDataInput *>().at(1), "room_taken"); // the field after the room type
-        QVERIFY(!room->validate());
+        roomStep->opened();
+        rejectLeftField(roomStep->findChildren<SuggestDataInput *>().at(1),
+                        "room_taken"); // the field after the room type
+        QVERIFY(!roomStep->validate());
         QVERIFY(showsText("room_taken"));
     }
 
     // "1" for one more night would mean a date in the past, as nights count from the arrival.
     void departureCannotBeInThePast()
     {
-        auto record = inHouse();
+        auto record = makeStayInHouse();
         record.masterBase.arr = DateUtils::serverTime().addDays(-3);
         record.masterBase.dep = DateUtils::serverTime().addDays(1);
         stay.replace(record);
-        room->opened();
-        QVERIFY(room->validate());
+        roomStep->opened();
+        QVERIFY(roomStep->validate());
         QTest::keyClicks(QApplication::focusWidget(), "1");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        QVERIFY(!room->validate());
+        QVERIFY(!roomStep->validate());
         QVERIFY(showsText("departure_past"));
         // A guest who should have left yesterday can still be viewed.
         record.masterBase.dep = DateUtils::serverTime().addDays(-1);
         stay.replace(record);
-        QVERIFY(room->validate());
+        QVERIFY(roomStep->validate());
     }
 
     // The walk-in has been in the tray since yesterday, and is charged from today.
@@ -841,17 +842,17 @@ private Q_SLOTS:
     {
         auto record = DataUtil::generateInitFMasterDto();
         auto &base = record.masterBase;
-        const auto arrives = base.arr, leaves = base.dep;
-        base.arr = arrives.addDays(-1);
-        base.dep = leaves.addDays(-1);
+        const auto arrivalNow = base.arr, departure = base.dep;
+        base.arr = arrivalNow.addDays(-1);
+        base.dep = departure.addDays(-1);
         record.isTray = true;
-        FMasterClient stays;
-        HistroyClient &screen = stays;
+        FMasterClient stayScreen;
+        HistroyClient &screen = stayScreen;
         screen.dealWithData(QVariant::fromValue(record));
         screen.opened();
-        const auto &now = StaticVar::masterClientData->masterBase;
-        QCOMPARE(now.arr.date(), arrives.date());
-        QCOMPARE(now.dep, leaves);
+        const auto &shownStay = StaticVar::masterClientData->masterBase;
+        QCOMPARE(shownStay.arr.date(), arrivalNow.date());
+        QCOMPARE(shownStay.dep, departure);
         screen.closed();
     }
 
@@ -861,24 +862,25 @@ private Q_SLOTS:
         setOption("walkin", "rmno_upgrade_f", "T");
         const std::tuple<Qt::Key, const char *, const char *> answers[] = {{Qt::Key_Escape, "SK 301", ""},
                                                                            {Qt::Key_Return, "SU 801", "SK"}};
-        for (const auto &[key, where, paid] : answers) {
-            stay.replace(inHouse());
-            room->opened();
-            auto *rmno = room->findChildren<SuggestDataInput *>()[1];
-            rmno->setSuggestDatas(QVariantList{QVariantMap{{"code", "801"}, {"rmtype", "SU"}}});
-            rmno->setFocus(Qt::TabFocusReason);
+        for (const auto &[key, expectedRoom, expectedPaidType] : answers) {
+            stay.replace(makeStayInHouse());
+            roomStep->opened();
+            auto *roomNumberInput = roomStep->findChildren<SuggestDataInput *>()[1];
+            roomNumberInput->setSuggestDatas(QVariantList{QVariantMap{{"code", "801"}, {"rmtype", "SU"}}});
+            roomNumberInput->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "801");
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
             QTRY_VERIFY(showsText("house_price_no_define"));
             QTest::keyClick(QApplication::focusWidget(), key);
             QTRY_VERIFY(!showsText("house_price_no_define"));
-            const auto *next = *paid ? room->findChildren<SuggestDataInput *>().last() : rmno;
-            QVERIFY(next->isAncestorOf(QApplication::focusWidget()));
-            QVERIFY(!rmno->isDropDownOpen());
-            room->getPageValues();
+            const auto *expectedFocus =
+                *expectedPaidType ? roomStep->findChildren<SuggestDataInput *>().last() : roomNumberInput;
+            QVERIFY(expectedFocus->isAncestorOf(QApplication::focusWidget()));
+            QVERIFY(!roomNumberInput->isDropDownOpen());
+            roomStep->getPageValues();
             const auto &base = stay->masterBase;
-            QCOMPARE(base.rmtype + ' ' + base.rmno, where);
-            QCOMPARE(base.upRmtype, paid);
+            QCOMPARE(base.rmtype + ' ' + base.rmno, expectedRoom);
+            QCOMPARE(base.upRmtype, expectedPaidType);
             QCOMPARE(base.realRate, Money(388));
         }
         setOption("walkin", "rmno_upgrade_f", "F");
@@ -886,24 +888,24 @@ private Q_SLOTS:
 
     void roomChangeSavesReason()
     {
-        stay.replace(inHouse());
-        room->opened();
-        const auto codes = room->findChildren<SuggestDataInput *>();
-        codes[1]->setSuggestDatas(QVariantList{QVariantMap{{"code", "302"}, {"rmtype", "SK"}}});
-        codes[1]->setFocus(Qt::TabFocusReason);
+        stay.replace(makeStayInHouse());
+        roomStep->opened();
+        const auto codeInputs = roomStep->findChildren<SuggestDataInput *>();
+        codeInputs[1]->setSuggestDatas(QVariantList{QVariantMap{{"code", "302"}, {"rmtype", "SK"}}});
+        codeInputs[1]->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), "302");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        auto *reason = codes.last();
-        QVERIFY(reason->isVisible());
-        reason->setText("NOISE");
-        room->getPageValues();
+        auto *reasonInput = codeInputs.last();
+        QVERIFY(reasonInput->isVisible());
+        reasonInput->setText("NOISE");
+        roomStep->getPageValues();
         QCOMPARE(stay->masterBase.rmno, "302");
         QCOMPARE(stay->masterBase.upReason, "NOISE");
         QCOMPARE(stay->valueMap["masterUpGrade"].toString(), "NOISE");
         QVERIFY(stay->valueMap["rmnoChanged"].toBool());
-        reason->setFocus(Qt::TabFocusReason);
+        reasonInput->setFocus(Qt::TabFocusReason);
         stay.replace(*stay); // after saving
-        QVERIFY(codes[1]->isAncestorOf(QApplication::focusWidget()));
+        QVERIFY(codeInputs[1]->isAncestorOf(QApplication::focusWidget()));
     }
 };
 

@@ -23,7 +23,7 @@ namespace {
 
 const struct
 {
-    QLatin1String screen;
+    QLatin1String screenKey;
     const char *caption, *icon;
 } screens[] = {
     {CLIENT_MASTER_INFO, "home_all_lists", "list"},
@@ -140,11 +140,11 @@ TrayPanel::TrayPanel(QWidget *owner)
     for (const auto &screen : screens) {
         auto *button = makeMenuEntry(screen.caption, icon(screen.icon, Theme::Accent));
         connect(button, &QPushButton::clicked, this, [this, &screen] {
-            if (openScreen(screen.screen))
+            if (openScreen(screen.screenKey))
                 close(false);
         });
         buttons->addWidget(button, 1);
-        screenButtons.append({screen.screen, button});
+        screenButtons.append({screen.screenKey, button});
     }
     Column{scrollArea, buttons}.attachTo(content());
     connect(&TrayManager::getInstance(), &TrayManager::changed, this, [this] {
@@ -155,8 +155,8 @@ TrayPanel::TrayPanel(QWidget *owner)
 
 void TrayPanel::opened()
 {
-    for (const auto &[screen, button] : std::as_const(screenButtons))
-        button->setVisible(Views::hasClient(screen));
+    for (const auto &[screenKey, button] : std::as_const(screenButtons))
+        button->setVisible(Views::hasClient(screenKey));
     showCards();
 }
 

@@ -52,6 +52,6 @@ private:
     RoomStaClass tileStyle;
     std::optional<SysOption> roomStaClassLast;
     StaleReplyFilter latestRooms, latestTypes, latestRates, latestRateTypes, latestHouse;
-    QTimer loadTimer; // combines repeated calls of load() into one request
+    QTimer loadTimer; // combines several changes of the selection into one request
     PeriodicTask reload;
 };

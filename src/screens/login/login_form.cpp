@@ -60,7 +60,7 @@ LoginForm::LoginForm()
           QrCode::loginCodeLifetime))
     , scanHint(new QLabel)
 {
-    const auto link = [this](const char *textKey, const QString &option) {
+    const auto createPageLink = [this](const char *textKey, const QString &option) {
         auto *button = new QPushButton;
         setStyleClass(button, "link");
         setText(button, textKey);
@@ -68,10 +68,10 @@ LoginForm::LoginForm()
         connect(button, &QPushButton::clicked, this, [this, option] { Q_EMIT pageRequested(option); });
         return button;
     };
-    switchHotel = link("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
-    registerHotel = link("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
-    switchLine = link("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
-    emergency = link("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
+    switchHotel = createPageLink("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
+    registerHotel = createPageLink("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
+    switchLine = createPageLink("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
+    emergency = createPageLink("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
 
     hotelName->setFont(Theme::font(Theme::Title, true));
     hotelName->setWordWrap(true);
@@ -105,7 +105,7 @@ LoginForm::LoginForm()
     });
     connect(&UpdateChain::getInstance(), &UpdateChain::changed, this, &LoginForm::continueLogin);
 
-    const auto field = [](const char *caption, QWidget *editor) {
+    const auto captionedField = [](const char *caption, QWidget *editor) {
         Column column{noMargin, caption, editor};
         column->setSpacing(Theme::size(2));
         return column;
@@ -119,13 +119,13 @@ LoginForm::LoginForm()
     });
     connect(qrCode, &QrPane::codeShown, scanHint, &QLabel::show);
     qrCode->fetchStatus = [this](const QRCodeRSDto &code) { fetchScanStatus(code); };
-    Column{noMargin, field("basic:username", userCode), field("basic:password", password),
-           field("basic:cashier", cashier)}
+    Column{noMargin, captionedField("basic:username", userCode), captionedField("basic:password", password),
+           captionedField("basic:cashier", cashier)}
         .attachTo(passwordFields);
-    Row others{noMargin, switchHotel, registerHotel, switchLine, stretch};
-    others->setSpacing(Theme::size(2 * Theme::Gap));
-    Column links{noMargin, others, Row{noMargin, emergency, stretch}};
-    links->setSpacing(0);
+    Row hotelLinks{noMargin, switchHotel, registerHotel, switchLine, stretch};
+    hotelLinks->setSpacing(Theme::size(2 * Theme::Gap));
+    Column linkRows{noMargin, hotelLinks, Row{noMargin, emergency, stretch}};
+    linkRows->setSpacing(0);
     Column{noMargin,
            Row{{hotelName, 1}, createLanguagePicker(), tabBtn},
            spacing(Theme::size(Theme::Gap)),
@@ -135,7 +135,7 @@ LoginForm::LoginForm()
            message,
            Row{{loginButton, 2}, {trainingButton, 1}},
            stretch,
-           links}
+           linkRows}
         .attachTo(this);
     followLanguage(this, [this] {
         showHotel();

@@ -341,20 +341,20 @@ void ResrvList::saveTypedValue(int row, const QByteArray &field)
     auto *model = dgDetail->model();
     auto line = toRecord<RoomLine>(model->row(row));
     // Rooms without a record have neither a number nor a name.
-    const auto known = std::ranges::find(rooms, line.id, &ResrvListDto::id);
-    const auto before = known == rooms.end() ? ResrvListDto() : *known;
+    const auto listedRoom = std::ranges::find(rooms, line.id, &ResrvListDto::id);
+    const auto previousLine = listedRoom == rooms.end() ? ResrvListDto() : *listedRoom;
     const bool isName = field == "name";
     if (isName) {
         line.name = line.name.simplified();
         model->setValue(row, "name", line.name);
         model->setValue(row, "isNamed", !line.name.isEmpty());
         // The user has confirmed the shown name, which may be the booker's. There is nothing to save.
-        if (line.name == before.name)
+        if (line.name == previousLine.name)
             return;
     }
     // Stops sorting, because a sorted list would move the edited row.
     dgDetail->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
-    if (isName ? !line.isNamed : before.rmno.isEmpty())
+    if (isName ? !line.isNamed : previousLine.rmno.isEmpty())
         typedCell = {line.line, isName ? nameColumn : numberColumn};
     // The reservation has unsaved edits. The server would create the room with the previous type, dates and price.
     if (stay.isChanged()) {
@@ -362,17 +362,17 @@ void ResrvList::saveTypedValue(int row, const QByteArray &field)
         TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {openContext(), [this](TheAlert::Button) { focusView(); }});
     } else if (isName) {
-        saveName(line, before.name);
+        saveName(line, previousLine.name);
     } else {
         dgDetail->selectionModel()->select(model->index(row, 0),
                                            QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         // Restores the previous number, because the action asks the user before it replaces a number.
-        model->setValue(row, "rmno", before.rmno);
+        model->setValue(row, "rmno", previousLine.rmno);
         typedNumber = line.rmno;
         actions->run(typedNumber.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
         typedNumber.clear();
         actions->refresh();
-        if (before.rmno.isEmpty())
+        if (previousLine.rmno.isEmpty())
             model->setValue(row, "rmno", line.rmno);
     }
 }
@@ -391,15 +391,15 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
             TypeAhead::ignoreKeysUntilPause(Language::text("simple_r_guestNotNull") + u'\n' + room.name);
         reloadRooms();
     };
-    const auto has = [&room](auto isKind) { return std::ranges::any_of(room.name, isKind); };
-    const bool hasDigits = has([](QChar c) { return c.isDigit(); });
-    if (hasDigits && !has([](QChar c) { return c.isLetter(); }))
+    const auto hasCharacter = [&room](auto isKind) { return std::ranges::any_of(room.name, isKind); };
+    const bool hasDigits = hasCharacter([](QChar c) { return c.isDigit(); });
+    if (hasDigits && !hasCharacter([](QChar c) { return c.isLetter(); }))
         return rejectNumber();
     const Callback<Fault> failed{login, [=](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
                                      reloadRooms();
                                  }};
-    const auto save = [=, this](const FMasterDto &guest) {
+    const auto saveGuest = [=, this](const FMasterDto &guest) {
         const auto saved = [this, openStep](const FMasterDto &) {
             if (openStep)
                 stay.reload(); // the reservation itself may show the guest's name, too
@@ -407,18 +407,18 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
                                                         {login, saved}, failed);
     };
-    const auto addLatinName = [save, login, keysWait = TypeAhead::pauseInput(this)](FMasterDto guest) {
+    const auto addLatinNameAndSave = [saveGuest, login, keysWait = TypeAhead::pauseInput(this)](FMasterDto guest) {
         NameSplitUtil::fetchLatinName(guest.masterGuest.name,
-                                      {login, [save, guest, keysWait](const QString &latin) mutable {
+                                      {login, [saveGuest, guest, keysWait](const QString &latin) mutable {
                                            guest.masterGuest.name2 = latin;
-                                           save(guest);
+                                           saveGuest(guest);
                                        }});
     };
-    const auto check = [=](const FMasterDto &guest) {
+    const auto checkNameAndSave = [=](const FMasterDto &guest) {
         if (!hasDigits)
-            return addLatinName(guest);
-        SuggestLists::fetchRoomExists(room.name,
-                                      {login, [=](bool isRoom) { isRoom ? rejectNumber() : addLatinName(guest); }});
+            return addLatinNameAndSave(guest);
+        SuggestLists::fetchRoomExists(
+            room.name, {login, [=](bool isRoom) { isRoom ? rejectNumber() : addLatinNameAndSave(guest); }});
     };
     // Names of people who have booked several rooms. They stay in one room at most, so a new name in another room is
     // that of another guest. Only a corrected typing error still means the same person.
@@ -427,17 +427,17 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
     auto bookers = multiRoomBookers(rooms, isTypo ? QString() : booker);
     if (!room.isNamed && !isTypo && countRooms(rooms).all > 1)
         bookers << booker;
-    const auto rename = [=](const FMasterDto &former) {
-        auto renamed = former;
-        renamed.masterGuest.name = room.name;
-        if (bookers.contains(former.masterGuest.name)) {
-            MasterUtil::resetFormerGuest(renamed, former);
-            return check(renamed);
+    const auto renameGuest = [=](const FMasterDto &formerGuest) {
+        auto renamedGuest = formerGuest;
+        renamedGuest.masterGuest.name = room.name;
+        if (bookers.contains(formerGuest.masterGuest.name)) {
+            MasterUtil::resetFormerGuest(renamedGuest, formerGuest);
+            return checkNameAndSave(renamedGuest);
         }
-        BookerNames::confirmRename(renamed, former, {login, check}, {login, reloadRooms});
+        BookerNames::confirmRename(renamedGuest, formerGuest, {login, checkNameAndSave}, {login, reloadRooms});
     };
     if (room.id > 0) {
-        const auto compare = [=](const std::optional<FMasterDto> &known) {
+        const auto renameIfUnchanged = [=](const std::optional<FMasterDto> &known) {
             const auto currentName = known ? known->masterGuest.name : QString();
             if (!known || known->masterBase.sta != StaySta::RESERVED) {
                 TheAlert::show(known ? FrontDesk::notExpectedMessage(currentName, known->masterBase.sta)
@@ -445,13 +445,13 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
                 return reloadRooms();
             }
             if (currentName == previousName || currentName == room.name)
-                return rename(*known);
-            confirmOverwrite(u'\n' + currentName, {login, [=] { rename(*known); }}, {login, reloadRooms});
+                return renameGuest(*known);
+            confirmOverwrite(u'\n' + currentName, {login, [=] { renameGuest(*known); }}, {login, reloadRooms});
         };
-        StayDesk::load(room.id, false, {login, compare}, failed);
+        StayDesk::load(room.id, false, {login, renameIfUnchanged}, failed);
         return;
     }
     for (int i = 0; i < stay->rsvSrcList.size(); ++i)
         if (stay->rsvSrcList[i].id.toString() == room.masterRsvSrcId)
-            rename(createRoomStay(*stay, i));
+            renameGuest(createRoomStay(*stay, i));
 }

@@ -56,10 +56,10 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
           "cellphone_colon",
           guestMobile,
           {.check = BookerNames::mobileNumberError, .locks = lockRules.locks}}});
-    auto payers = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partners->fields();
-    payers.last().rules.wide = false; // the member's name appears beside the card number
-    payers.last().rules.sharesCaption = true;
-    payerFields = new FieldTable(this, payers);
+    auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partners->fields();
+    payerFormFields.last().rules.wide = false; // the member's name appears beside the card number
+    payerFormFields.last().rules.sharesCaption = true;
+    payerFields = new FieldTable(this, payerFormFields);
     auto *remark = new TextAreaCanEnter;
     remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
     otherFields =

@@ -44,7 +44,7 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     for (auto *table : {room->blockFields, rateFields})
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
             if (table == room->blockFields && name != "ratecode")
-                return; // BlockFields writes the dates and the rooms itself
+                return; // BlockFields writes its own fields: the dates and rooms
             table->writeTo(this->stay->rsvSrcList[pricing.blockIndex()], name);
             pricing.applySelection();
             updateFields();

@@ -65,33 +65,34 @@ QCheckBox *makeCheckBox(const char *text)
 }
 
 // Adds the guests' names in Latin letters, because the server may have stored the guests under these.
-void fetchLatinNames(const FMasterDto &typed, const Callback<FMasterDto> &done)
+void fetchLatinNames(const FMasterDto &enteredStay, const Callback<FMasterDto> &namesAdded)
 {
-    const auto stay = std::make_shared<FMasterDto>(typed);
+    const auto stay = std::make_shared<FMasterDto>(enteredStay);
     QList<MasterGuest *> guests{&stay->masterGuest};
     for (auto &sharer : stay->masterLiveList)
         guests << &sharer.masterGuest;
     const auto missingReplies = std::make_shared<qsizetype>(guests.size());
     for (auto *guest : std::as_const(guests))
-        NameSplitUtil::fetchLatinName(guest->name, {done, [=](const QString &latin) {
+        NameSplitUtil::fetchLatinName(guest->name, {namesAdded, [=](const QString &latin) {
                                                         guest->name2 = latin;
                                                         if (--*missingReplies == 0)
-                                                            done(*stay);
+                                                            namesAdded(*stay);
                                                     }});
 }
 
 // Call after a check-in with a reservation, whose stay still has the booker's data. Replaces it by the guest's data. If
 // that fails and the user doesn't try again, `saved` is called nevertheless, because the guest is already checked in.
-void saveRegisteredGuest(const FMasterDto &checkedIn, const FMasterDto &typed, const QString &booker,
+void saveRegisteredGuest(const FMasterDto &checkedInStay, const FMasterDto &enteredStay, const QString &booker,
                          const Callback<FMasterDto> &saved)
 {
     auto *login = UserManager::sessionContext();
     const auto retryOrGiveUp = [=](TheAlert::Button pressed) {
-        pressed == TheAlert::YES ? saveRegisteredGuest(checkedIn, typed, booker, saved) : saved(checkedIn);
+        pressed == TheAlert::YES ? saveRegisteredGuest(checkedInStay, enteredStay, booker, saved)
+                                 : saved(checkedInStay);
     };
     const auto offerRetry = [=](const Fault &fault) {
-        auto text = LanguageUtil::getMessage(Language::text("police_guest_not_saved"), checkedIn.masterBase.rmno,
-                                             typed.masterGuest.name);
+        auto text = LanguageUtil::getMessage(Language::text("police_guest_not_saved"), checkedInStay.masterBase.rmno,
+                                             enteredStay.masterGuest.name);
         if (fault.kind == Fault::Business)
             text += u'\n' + faultText(fault);
         TheAlert::show(text, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr, {login, retryOrGiveUp},
@@ -100,11 +101,11 @@ void saveRegisteredGuest(const FMasterDto &checkedIn, const FMasterDto &typed, c
                         .yesLabel = Language::text("try_again")});
     };
     const Callback<Fault> failed{login, offerRetry};
-    const auto update = [=](const std::optional<FMasterDto> &current) {
-        const auto stay = RegisteredGuests::withGuestData(current.value_or(checkedIn), typed, booker);
+    const auto updateStay = [=](const std::optional<FMasterDto> &current) {
+        const auto stay = RegisteredGuests::withGuestData(current.value_or(checkedInStay), enteredStay, booker);
         FMasterFacadeService::updateMaster({}, stay, saved, failed);
     };
-    StayDesk::load(checkedIn.masterBase.id, false, {login, update}, failed);
+    StayDesk::load(checkedInStay.masterBase.id, false, {login, updateStay}, failed);
 }
 
 } // namespace
@@ -205,17 +206,17 @@ void MasterCheckInByPolice::makeDetails()
     listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestCallback &answer) {
         const auto &guest = shownGuest;
         const auto today = DateUtils::serverTime().date();
-        const auto putGuestFirst = [answer, typed = *stay](const QVariantList &reserved) {
-            const auto sort = [=](const FMasterDto &person) {
+        const auto putGuestFirst = [answer, enteredStay = *stay](const QVariantList &reserved) {
+            const auto sortByGuestName = [=](const FMasterDto &person) {
                 auto rows = reserved;
                 std::stable_partition(rows.begin(), rows.end(), [&](const QVariant &row) {
-                    MasterGuest booked;
-                    booked.name = value(row, "name").toString();
-                    return MasterUtil::isPartialName(booked, person.masterGuest);
+                    MasterGuest bookedGuest;
+                    bookedGuest.name = value(row, "name").toString();
+                    return MasterUtil::isPartialName(bookedGuest, person.masterGuest);
                 });
                 answer(rows);
             };
-            fetchLatinNames(typed, {answer.owner(), sort});
+            fetchLatinNames(enteredStay, {answer.owner(), sortByGuestName});
         };
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_resrv_not_checkIn",
@@ -224,10 +225,10 @@ void MasterCheckInByPolice::makeDetails()
                   : "1=1",
             {answer.owner(), putGuestFirst});
     });
-    auto *rmnoT = new QLineEdit;
-    setLocked(rmnoT, "police");
-    const auto byHour = [this] { return stay->isDayuse(); };
-    const auto byNight = [this] { return !stay->isDayuse(); };
+    auto *roomNumberField = new QLineEdit;
+    setLocked(roomNumberField, "police");
+    const auto isByHour = [this] { return stay->isDayuse(); };
+    const auto isByNight = [this] { return !stay->isDayuse(); };
     const auto arrivalError = [this](const QVariant &) {
         const auto days = pricing.pricedFields().stayTime();
         const auto error = arrivalDateError(days.arr.date());
@@ -243,7 +244,7 @@ void MasterCheckInByPolice::makeDetails()
     guestFields = new FieldTable(
         this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
                {"masterGuest.idNo", "id_card_no", makeIdNumberLineEdit(), {.onEdited = [this] { checkIdNo(); }}},
-               {"masterBase.rmno", "room_no", rmnoT},
+               {"masterBase.rmno", "room_no", roomNumberField},
                {"masterGuest.street", "address_colon", new QLineEdit},
                {"", "police_reserved_room", listResrv},
                {"", "", dur},
@@ -255,16 +256,16 @@ void MasterCheckInByPolice::makeDetails()
                {"liveDayNum",
                 "",
                 new CusNumericStepper(0, 999),
-                {.locks = {"joins", "line"}, .isShown = byNight, .header = daysCaption}},
+                {.locks = {"joins", "line"}, .isShown = isByNight, .header = daysCaption}},
                {"liveHour",
                 "",
                 new CusNumericStepper(1, 23),
-                {.check = durationError, .isShown = byHour, .sharesCaption = true}},
+                {.check = durationError, .isShown = isByHour, .sharesCaption = true}},
                {"masterBase.remark", "remark", new QLineEdit, {.locks = {"joins"}}},
                {"", "police_companions", liveG}});
-    const auto aboutGuest = guestFields->form(3), aboutRate = rateFields->rateFields->form(3);
-    aboutGuest->measures = aboutRate->measures = measures;
-    aboutRate.attachTo(rates);
+    const auto guestForm = guestFields->form(3), rateForm = rateFields->rateFields->form(3);
+    guestForm->measures = rateForm->measures = measures;
+    rateForm.attachTo(rates);
     auto policy = rates->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
     rates->setSizePolicy(policy);
@@ -272,9 +273,9 @@ void MasterCheckInByPolice::makeDetails()
     liveG->setSizePolicy(policy);
     payment->setMinimumHeight(
         Theme::size(2 * (double(Theme::Control) + measures.verticalGap))); // a bank card needs two lines
-    const Column details{noMargin, aboutGuest, rates, payment};
-    details->setSpacing(0);
-    details.attachTo(detailStep);
+    const Column detailsColumn{noMargin, guestForm, rates, payment};
+    detailsColumn->setSpacing(0);
+    detailsColumn.attachTo(detailStep);
 }
 
 void MasterCheckInByPolice::opened()
@@ -323,26 +324,27 @@ void MasterCheckInByPolice::fetchMatches()
 {
     // Clears the list first. If this request fails, it must not offer guests again who are already checked in.
     matched.clear();
-    const auto take = [this](const QVariantList &rows) {
+    const auto showFoundGuests = [this](const QVariantList &rows) {
         for (const auto &row : rows)
             matched << toRecord<PoliceGuestLog>(row);
         is_done->setChecked(false);
         showGuestList();
         records->setFocus();
     };
-    const Callback<Fault> unknown{openContext(), [this](const Fault &fault) {
-                                      emptyListText = fault.faultString;
-                                      showGuestList();
-                                      MivoUtil::showFaultMessage(fault);
-                                  }};
-    FMasterFacadeService::listMasterGuestByPolice({}, registered, {openContext(), latestMatch(take)}, unknown);
+    const Callback<Fault> failed{openContext(), [this](const Fault &fault) {
+                                     emptyListText = fault.faultString;
+                                     showGuestList();
+                                     MivoUtil::showFaultMessage(fault);
+                                 }};
+    FMasterFacadeService::listMasterGuestByPolice({}, registered, {openContext(), latestMatch(showFoundGuests)},
+                                                  failed);
 }
 
 void MasterCheckInByPolice::showGuestList()
 {
-    const auto typed = filterRmno->text().trimmed();
-    const auto guests = typed.isEmpty() ? RegisteredGuests::filterGuests(matched, is_done->isChecked(), rmno)
-                                        : RegisteredGuests::guestsInRoom(matched, typed);
+    const auto typedRoomNumber = filterRmno->text().trimmed();
+    const auto guests = typedRoomNumber.isEmpty() ? RegisteredGuests::filterGuests(matched, is_done->isChecked(), rmno)
+                                                  : RegisteredGuests::guestsInRoom(matched, typedRoomNumber);
     {
         const QSignalBlocker quiet(records);
         records->setRows(guests);
@@ -402,13 +404,13 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
 void MasterCheckInByPolice::applyCardHolder(const QString &cardNo)
 {
     FMemberFacadeService::findCardHolder(
-        cardNo, {this, [this, asked = *stay](const VipGuestInfoDto &member) {
-                     const auto known = QVariant::fromValue(member);
-                     const auto holder = MasterUtil::guestFromSource(GuestSource::Member, known);
-                     if (asked.serialVersionUID != stay->serialVersionUID ||
+        cardNo, {this, [this, stayAtRequest = *stay](const VipGuestInfoDto &member) {
+                     const auto memberData = QVariant::fromValue(member);
+                     const auto holder = MasterUtil::guestFromSource(GuestSource::Member, memberData);
+                     if (stayAtRequest.serialVersionUID != stay->serialVersionUID ||
                          !MasterUtil::isSameGuest(stay->masterGuest, holder))
                          return;
-                     MasterUtil::applySourceFacts(*stay, asked, GuestSource::Member, known, true);
+                     MasterUtil::applySourceFacts(*stay, stayAtRequest, GuestSource::Member, memberData, true);
                      guestFields->showExternalChanges(*stay);
                  }});
 }
@@ -419,9 +421,9 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
     qDeleteAll(liveG->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
     companionBoxes.clear();
     Row row{noMargin};
-    const int room = Theme::size((2 * field + caption) / std::max(3., double(guests.size())) - 5 * gap);
+    const int nameWidth = Theme::size((2 * field + caption) / std::max(3., double(guests.size())) - 5 * gap);
     for (const auto &guest : guests) {
-        auto *box = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, room));
+        auto *box = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, nameWidth));
         box->setToolTip(guest.name);
         box->setChecked(true);
         connect(box, &QCheckBox::clicked, this, [this] { isEdited = true; });
@@ -436,11 +438,11 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
 
 RegisteredGuests::Guests MasterCheckInByPolice::selectedCompanions() const
 {
-    auto chosen = companions;
+    auto checkedCompanions = companions;
     for (auto i = companionBoxes.size(); i-- > 0;)
         if (!companionBoxes[i]->isChecked())
-            chosen.removeAt(i);
-    return chosen;
+            checkedCompanions.removeAt(i);
+    return checkedCompanions;
 }
 
 void MasterCheckInByPolice::updateEnabledFields()
@@ -468,22 +470,22 @@ void MasterCheckInByPolice::updateEnabledFields()
 void MasterCheckInByPolice::handleEdited(const QByteArray &name)
 {
     auto &base = stay->masterBase;
-    const StayTime before{base.arr, base.dep};
+    const StayTime previousTime{base.arr, base.dep};
     if (!name.isEmpty())
         guestFields->writeTo(*stay, name);
     isArrivalEdited |= name == "masterBase.arr";
     StayTime days{base.arr, base.dep};
-    const auto usual = stay.loaded().masterBase.dep.time();
+    const auto defaultDepartureTime = stay.loaded().masterBase.dep.time();
     if (name.isEmpty() || name == "masterBase.dep")
         length = {};
     if (name == "masterBase.arr") {
-        length.setArrival(days, base.arr, DateUtils::serverTime(), usual);
+        length.setArrival(days, base.arr, DateUtils::serverTime(), defaultDepartureTime);
     } else if (name == "liveDayNum") {
         length = {.nights = int(stay->liveDayNum.orZero())};
-        days.setNights(length.nights, usual);
+        days.setNights(length.nights, defaultDepartureTime);
     }
     if (stay->isDayuse() && name == "masterBase.arr")
-        days.setHours(before.exactHours());
+        days.setHours(previousTime.exactHours());
     else if (name == "liveHour")
         days.setHours(stay->liveHour.orZero());
     base.arr = days.arr;
@@ -545,59 +547,62 @@ void MasterCheckInByPolice::confirm()
     if (busy)
         return;
     const auto guest = shownGuest;
-    const bool reserved = listResrv->selectedItem().isValid();
-    if (const auto *fault = RegisteredGuests::checkInError(guest, reserved))
-        return void(TheAlert::show(Language::text(fault)));
-    const bool joins = RegisteredGuests::joinsOccupiedRoom(*guest);
+    const bool hasReservation = listResrv->selectedItem().isValid();
+    if (const auto *errorKey = RegisteredGuests::checkInError(guest, hasReservation))
+        return void(TheAlert::show(Language::text(errorKey)));
+    const bool isRoomOccupied = RegisteredGuests::joinsOccupiedRoom(*guest);
     // The arrival is updated below, because the user may have selected the guest long ago.
-    const auto quoted = stay->masterBase;
-    if (!isArrivalEdited && !joins)
+    const auto quotedStay = stay->masterBase;
+    if (!isArrivalEdited && !isRoomOccupied)
         pricing.setArrivalToNow();
     if (!UserManager::checkAuthAndAlert("recept!fit!ci"))
         return;
     QList<FieldTable *> forms{guestFields};
-    if (!joins && !reserved)
+    if (!isRoomOccupied && !hasReservation)
         forms << rateFields->rateFields;
     const auto checkIn = [=, this] {
-        if (joins)
+        if (isRoomOccupied)
             return joinOccupiedRoom(*guest);
         const auto confirmPayment = [=, this, keysWait = TypeAhead::pauseInput(this)] {
-            payment->confirm(*stay, {this, [=, this] { reserved ? checkInReserved(*guest) : checkInWalkIn(*guest); }});
+            payment->confirm(*stay,
+                             {this, [=, this] { hasReservation ? checkInReserved(*guest) : checkInWalkIn(*guest); }});
         };
-        if (reserved)
+        if (hasReservation)
             return confirmPayment();
-        const auto confirmQuote = [=, this] { confirmChangedQuote(quoted, stay->masterBase, {this, confirmPayment}); };
+        const auto confirmQuote = [=, this] {
+            confirmChangedQuote(quotedStay, stay->masterBase, {this, confirmPayment});
+        };
         // Validates the form again, because prices may have arrived from the server meanwhile.
-        const auto submit = [=, this] {
+        const auto validateAgain = [=, this] {
             FieldTable::submit(forms, {this, [=, this] { pricing.validateRatecode({this, confirmQuote}); }});
         };
-        pricing.validatePrice({this, submit});
+        pricing.validatePrice({this, validateAgain});
     };
     const auto checkGuests = [=, this] {
         guestFields->writeTo(*stay);
-        QStringList numbers{stay->masterGuest.idNo};
-        if (!joins && !reserved)
+        QStringList idNumbers{stay->masterGuest.idNo};
+        if (!isRoomOccupied && !hasReservation)
             for (const auto &companion : selectedCompanions())
-                numbers << companion.idNo;
-        checkOtherRooms(numbers, {this, checkIn});
+                idNumbers << companion.idNo;
+        checkOtherRooms(idNumbers, {this, checkIn});
     };
     FieldTable::submit(forms, {this, checkGuests});
 }
 
 // Rejects the check-in if one of the guests is already in another room, unless the hotel allows that.
-void MasterCheckInByPolice::checkOtherRooms(const QStringList &numbers, const Callback<> &proceed)
+void MasterCheckInByPolice::checkOtherRooms(const QStringList &idNumbers, const Callback<> &proceed)
 {
-    if (numbers.isEmpty() || optionValue("walkin", "allow_same_idno_f") != u"F")
+    if (idNumbers.isEmpty() || optionValue("walkin", "allow_same_idno_f") != u"F")
         return proceed();
-    const auto checkStays = [=, this](const QVariantList &stays) {
+    const auto rejectIfInOtherRoom = [=, this](const QVariantList &stays) {
         for (const auto &other : stays)
             if (const auto room = value(other, "rmno").toString();
                 value(other, "sta") == StaySta::IN_HOUSE && room != stay->masterBase.rmno)
                 return void(TheAlert::show(TheAlert::questionWithNames(
                     Language::text("no_one_ucard_to_more_house"), {room + u' ' + value(other, "name").toString()})));
-        checkOtherRooms(numbers.mid(1), proceed);
+        checkOtherRooms(idNumbers.mid(1), proceed);
     };
-    MasterIdNoLiving::fetchStays({}, numbers.first(), {this, checkStays});
+    MasterIdNoLiving::fetchStays({}, idNumbers.first(), {this, rejectIfInOtherRoom});
 }
 
 void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
@@ -607,29 +612,31 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
                                      setBusy(false);
                                      MivoUtil::showFaultMessage(fault);
                                  }};
-    const auto saveInRoom = [this, guest, failed](const FMasterDto &typed, const std::optional<FMasterDto> &current) {
+    const auto saveInRoom = [this, guest, failed](const FMasterDto &enteredStay,
+                                                  const std::optional<FMasterDto> &current) {
         if (!current || current->masterBase.sta != StaySta::IN_HOUSE) {
             setBusy(false);
             return void(TheAlert::show(Language::text("police_stay_gone")));
         }
         auto sharedStay = *current;
-        const auto joined = RegisteredGuests::addToStay(sharedStay, guest, typed).masterBase;
+        const auto joinedGuest = RegisteredGuests::addToStay(sharedStay, guest, enteredStay).masterBase;
         const auto save = [this, sharedStay, current = *current] {
             auto *save = new StaySave(sharedStay, current);
             save->keepsTrayItem = true;
             startSave(save);
         };
-        if (joined.sta != StaySta::RESERVED)
+        if (joinedGuest.sta != StaySta::RESERVED)
             return save();
         // If the guest is a co-guest who was expected in this room, checks the guest in before the save.
-        FMasterFacadeService::checkIn({}, {}, {joined.id.toString()}, {this, [save](const auto &) { save(); }}, failed);
+        FMasterFacadeService::checkIn({}, {}, {joinedGuest.id.toString()}, {this, [save](const auto &) { save(); }},
+                                      failed);
     };
     // The guests in the room may be stored under their names in Latin letters.
-    const auto load = [=, this](const FMasterDto &typed) {
+    const auto loadRoomStay = [=, this](const FMasterDto &enteredStay) {
         StayDesk::load(guest.hasMasterId.toDouble(), false,
-                       {this, [=](const auto &current) { saveInRoom(typed, current); }}, failed);
+                       {this, [=](const auto &current) { saveInRoom(enteredStay, current); }}, failed);
     };
-    fetchLatinNames(*stay, {this, load});
+    fetchLatinNames(*stay, {this, loadRoomStay});
 }
 
 // Checks the guest into a reserved room, which keeps the rate and the codes of the reservation.
@@ -652,24 +659,24 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
 
 void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
 {
-    auto typed = *stay;
+    auto walkInStay = *stay;
     if (pricing.rateKind().partner != RateKind::Member)
-        typed.masterBase.setCard("");
-    RegisteredGuests::addCompanions(typed, guest, selectedCompanions());
-    const auto checkIn = [this](FMasterDto typed) {
+        walkInStay.masterBase.setCard("");
+    RegisteredGuests::addCompanions(walkInStay, guest, selectedCompanions());
+    const auto checkIn = [this](FMasterDto walkInStay) {
         setBusy(true);
-        MasterUtil::prepareData(typed);
-        auto *save = new StaySave(typed, {});
-        save->sendRequest = [typed](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-            const auto send = [=] { StayDesk::quickCheckIn(typed, saved, failed); };
-            confirmDates(typed, {}, {UserManager::sessionContext(), send}, failed);
+        MasterUtil::prepareData(walkInStay);
+        auto *save = new StaySave(walkInStay, {});
+        save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
+            const auto send = [=] { StayDesk::quickCheckIn(walkInStay, saved, failed); };
+            confirmDates(walkInStay, {}, {UserManager::sessionContext(), send}, failed);
         };
         startSave(save);
     };
-    const auto checkReservations = [=, this, keysWait = TypeAhead::pauseInput()](const FMasterDto &walkIn) {
+    const auto confirmDespiteReservation = [=, this, keysWait = TypeAhead::pauseInput()](const FMasterDto &walkIn) {
         confirmWalkInDespiteReservation(walkIn, {this, [=] { checkIn(walkIn); }});
     };
-    fetchLatinNames(typed, {this, checkReservations});
+    fetchLatinNames(walkInStay, {this, confirmDespiteReservation});
 }
 
 void MasterCheckInByPolice::startSave(StaySave *save)

@@ -48,7 +48,7 @@ private:
     void checkIdNo();
 
     void confirm();
-    void checkOtherRooms(const QStringList &numbers, const Callback<> &proceed);
+    void checkOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);
     void joinOccupiedRoom(const PoliceGuestLog &guest);
     void checkInReserved(const PoliceGuestLog &guest);
     void checkInWalkIn(const PoliceGuestLog &guest);

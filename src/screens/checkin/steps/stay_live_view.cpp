@@ -26,7 +26,7 @@
 
 namespace {
 
-QString guestsOf(const FMasterDto &stay)
+QString joinedGuestNames(const FMasterDto &stay)
 {
     QStringList names{stay.masterGuest.name};
     for (const auto &sharer : stay.masterLiveList)
@@ -34,7 +34,7 @@ QString guestsOf(const FMasterDto &stay)
     return names.join(u'，');
 }
 
-QLabel *label(const QString &text) { return new QLabel(text); }
+QLabel *createLabel(const QString &text) { return new QLabel(text); }
 
 } // namespace
 
@@ -57,10 +57,10 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     setStyleClass(sum, "title");
 
     const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
-    Column{Form{"rmno_colon", label(base.rmno), "house_price_colon", label(base.realRate.toString()), br,
-                "arriving_colon", label(DateUtils::format(base.arr, dateFormat)), "leaving_colon",
-                label(DateUtils::format(base.dep, dateFormat)), br, "name_colon", label(guestsOf(edited)), br,
-                "stay_longer_until", newDep, "stay_longer_rate", rate},
+    Column{Form{"rmno_colon", createLabel(base.rmno), "house_price_colon", createLabel(base.realRate.toString()), br,
+                "arriving_colon", createLabel(DateUtils::format(base.arr, dateFormat)), "leaving_colon",
+                createLabel(DateUtils::format(base.dep, dateFormat)), br, "name_colon",
+                createLabel(joinedGuestNames(edited)), br, "stay_longer_until", newDep, "stay_longer_rate", rate},
            Row{priceRule, pushButton("daily_roomrate", this, [this] { showNights(); }), stretch}, sum,
            okCancel([this] { confirm(); })}
         .attachTo(content());

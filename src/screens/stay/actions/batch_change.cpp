@@ -30,7 +30,7 @@ void changeStay(const FMasterDto &stay, const BatchStayChange &change, const Com
     };
     if (const auto error = change.validate(stay); !error.isEmpty())
         return reportError(error);
-    const auto save = [=] {
+    const auto changeAndSave = [=] {
         auto changedStay = stay;
         change.applyTo(changedStay);
         auto *login = UserManager::sessionContext();
@@ -39,18 +39,18 @@ void changeStay(const FMasterDto &stay, const BatchStayChange &change, const Com
             OutdatedCards::checkCardsAfterChange(stay, savedStay);
             done();
         };
-        const auto saveIfAvailable = [=](const QString &soldOut, bool) {
-            soldOut.isEmpty() ? StayDesk::save(changedStay, stay, {login, handleSaved}, saveFailed)
-                              : reportError(soldOut);
+        const auto saveUnlessSoldOut = [=](const QString &soldOutError, bool) {
+            soldOutError.isEmpty() ? StayDesk::save(changedStay, stay, {login, handleSaved}, saveFailed)
+                                   : reportError(soldOutError);
         };
-        checkAvailability(changedStay, stay, {login, saveIfAvailable});
+        checkAvailability(changedStay, stay, {login, saveUnlessSoldOut});
     };
     if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
-        return save();
+        return changeAndSave();
     UserRatePrivilegeFacadeService::discounted(
         {}, pricedRmtype(stay), stay.masterBase.ratecode, {}, change.realRate,
         {UserManager::sessionContext(),
-         [=](bool isAllowed) { isAllowed ? save() : reportError("price_not_allow_beyond"); }},
+         [=](bool isAllowed) { isAllowed ? changeAndSave() : reportError("price_not_allow_beyond"); }},
         failed);
 }
 

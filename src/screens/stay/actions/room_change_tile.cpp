@@ -108,12 +108,12 @@ void ChangeRoomTile::confirmPrice()
     // After a free upgrade, the guest still pays for the room type that was booked first.
     const auto paidRmtype = pricing.pricedFields().paidRmtype();
     const StayRoom newRoom{value(room->selectedItem(), "rmtype").toString(), room->text()};
-    const auto moveGuests = [=, this](bool isFree) {
+    const auto moveGuests = [=, this](bool isFreeUpgrade) {
         auto &base = movedStay.masterBase;
         base.rmno = newRoom.rmno;
         if (!newRoom.rmtype.isEmpty())
             base.rmtype = newRoom.rmtype;
-        base.upRmtype = isFree && base.rmtype != paidRmtype ? paidRmtype : QString();
+        base.upRmtype = isFreeUpgrade && base.rmtype != paidRmtype ? paidRmtype : QString();
         pricing.applySelection();
         pricing.validatePrice({this, [this] {
                                    if (movedStay.masterBase.realRate.isSet()) // guests are only moved at a known price

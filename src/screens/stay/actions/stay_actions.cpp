@@ -87,7 +87,7 @@ void discardOutdatedCards(const FMasterDto &stay)
 
 // Returns a handler for the reply to a cancellation, which contains the changed stay. The handler shows this stay,
 // updates the notices about it, and calls `done`.
-auto makeReplyHandler(ShownStay &shownStay, const CompletionHandler &done)
+auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler &done)
 {
     return done.after([&shownStay](const FMasterDto &current) {
         shownStay.merge(current);
@@ -97,7 +97,7 @@ auto makeReplyHandler(ShownStay &shownStay, const CompletionHandler &done)
     });
 }
 
-void checkIn(ShownStay &shownStay, const Stay &context, const CompletionHandler &done)
+void checkInReservedGuest(ShownStay &shownStay, const Stay &context, const CompletionHandler &done)
 {
     CheckIns::checkInReserved(
         context.stay.masterBase.rsvId, {context.stay.masterBase.id.toString()}, {context.stay.masterBase.rmno},
@@ -145,7 +145,7 @@ void checkInAgain(ShownStay &shownStay, const Stay &context, const CompletionHan
 CompletionHandler makeRoomCancellation(ShownStay &shownStay, const Stay &context, const CompletionHandler &done)
 {
     const auto &base = context.stay.masterBase;
-    const Callback<FMasterDto> cancelled = makeReplyHandler(shownStay, done);
+    const Callback<FMasterDto> cancelled = makeCancellationReplyHandler(shownStay, done);
     const auto updateReservation = [=, id = base.rsvId](const FMasterDto &current) {
         StayDesk::updateReservationDates(id, {sessionContext(), [cancelled, current] { cancelled(current); }}, done);
     };
@@ -179,7 +179,7 @@ CompletionHandler makeRoomCancellation(ShownStay &shownStay, const Stay &context
 Call makeCheckInCancellation(ShownStay &shownStay, bool backToReservation)
 {
     return [&shownStay, backToReservation](const Stay &context, const CompletionHandler &done) {
-        const Callback<FMasterDto> show = makeReplyHandler(shownStay, done);
+        const Callback<FMasterDto> show = makeCancellationReplyHandler(shownStay, done);
         if (backToReservation || !isReserved(context))
             return FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, backToReservation, show, done);
         // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
@@ -330,7 +330,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
                                          }});
              },
          .call = [&shownStay](const Stay &context,
-                              const CompletionHandler &done) { checkIn(shownStay, context, done); }},
+                              const CompletionHandler &done) { checkInReservedGuest(shownStay, context, done); }},
         {.caption = "re_in_live",
          .icon = "walkIn",
          .isShown = hasStatus("STOXD"),

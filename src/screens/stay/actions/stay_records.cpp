@@ -61,17 +61,17 @@ QDateTime currentHotelTime() { return DateUtils::toServerTime(DateUtils::localTi
 QDateTime nextWakeUpTime()
 {
     const auto now = currentHotelTime();
-    const QTime seven(7, 0);
-    return QDateTime(now.time() < seven ? now.date() : now.date().addDays(1), seven);
+    const QTime defaultTime(7, 0);
+    return QDateTime(now.time() < defaultTime ? now.date() : now.date().addDays(1), defaultTime);
 }
 
 void fetchMessages(Num stay, const ListCallback &rows)
 {
-    auto example = newHotelRecord<MessageLocator>();
-    example.accnt = stay;
-    example.msgType = "GST_MSG";
-    example.accntType = "MASTER";
-    MessageLocatorFacadeService::list(example, rows);
+    auto filter = newHotelRecord<MessageLocator>();
+    filter.accnt = stay;
+    filter.msgType = "GST_MSG";
+    filter.accntType = "MASTER";
+    MessageLocatorFacadeService::list(filter, rows);
 }
 
 const RecordStore<MessageLocator> messageStore{
@@ -351,16 +351,17 @@ StayRecords roomChecks()
 // together.
 StayRecords linkedRooms()
 {
-    static constexpr CodeList inHouse{
+    static constexpr CodeList roomsInHouse{
         .key = "rmno",
         .descript = "name",
         .match = {"name"},
         .columns = {
             {{"rmno", "room_no", 70}, {"name", "guest_name", 150}, {"sta", "status", 76, FrontDesk::stayStatusText}}}};
-    auto *room = new SuggestDataInput(inHouse, serverList("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
+    auto *roomInput =
+        new SuggestDataInput(roomsInHouse, serverList("list_master_cur_f", "a.master_id = a.id and a.rmno <> ''"));
     const auto shownStayId = std::make_shared<Num>();
-    const auto validateRoom = [room, shownStayId](const QVariant &rmno) -> QString {
-        const bool isShownRoom = value(room->selectedItem(), "id").toDouble() == *shownStayId;
+    const auto validateRoom = [roomInput, shownStayId](const QVariant &rmno) -> QString {
+        const bool isShownRoom = value(roomInput->selectedItem(), "id").toDouble() == *shownStayId;
         return rmno.toString().isEmpty() ? "house_no_not_null" : isShownRoom ? "room_link_itself" : "";
     };
     return {.columns = {{"masterBase.rmno", "room_no", 75},
@@ -372,22 +373,22 @@ StayRecords linkedRooms()
             .load =
                 [](const FMasterDto &stay, const ListCallback &rows) {
                     auto otherRooms = stay.masterLinkList;
-                    otherRooms.removeIf([room = stay.masterBase.masterId](const FMasterDto &other) {
-                        return other.masterBase.masterId == room;
+                    otherRooms.removeIf([shownRoomId = stay.masterBase.masterId](const FMasterDto &other) {
+                        return other.masterBase.masterId == shownRoomId;
                     });
                     rows(toVariantRows(otherRooms));
                 },
-            .fields = {{"rmno", "room_link_with", room, {.check = validateRoom}}},
+            .fields = {{"rmno", "room_link_with", roomInput, {.check = validateRoom}}},
             .newRow =
                 [shownStayId](const FMasterDto &stay) {
                     *shownStayId = stay.masterBase.masterId;
                     return QVariant(QVariantMap{{"rmno", ""}, {"with", shownStayId->toDouble()}});
                 },
             .stored = RecordStore<QVariantMap>{.add =
-                                                   [room](const QVariantMap &link, const auto &saved) {
+                                                   [roomInput](const QVariantMap &link, const auto &saved) {
                                                        FMasterFacadeService::updateAddMasterLink(
                                                            {}, link["with"].toDouble(),
-                                                           value(room->selectedItem(), "id").toDouble(), saved);
+                                                           value(roomInput->selectedItem(), "id").toDouble(), saved);
                                                    }},
             .remove = withRecord<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other,
                                                 const CompletionHandler &done) {

@@ -53,14 +53,14 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     , pricing(pricing)
     , permission(right)
 {
-    const auto ratecodes = [this](const SuggestCallback &answer) {
+    const auto fetchRateCodes = [this](const SuggestCallback &answer) {
         // Errors are reported to the field that has requested the list.
         this->pricing.listRatecodes(answer, BackgroundScope::current()->onFailure);
     };
-    ratecode = new SuggestDataInput(SuggestRateCode, ratecodes);
-    hourRatecode = new SuggestDataInput(SuggestHourRateCode, ratecodes);
-    auto *reason = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
-    auto *packages = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
+    ratecode = new SuggestDataInput(SuggestRateCode, fetchRateCodes);
+    hourRatecode = new SuggestDataInput(SuggestHourRateCode, fetchRateCodes);
+    auto *reasonInput = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
+    auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
     const auto isByHour = [this] { return this->pricing.isByHour(); };
     const auto isByNight = [this] { return !this->pricing.isByHour(); };
     const auto isPriced = [this] { return this->pricing.rateKind().price != RateKind::Free; };
@@ -95,8 +95,8 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     rows = {{"ratecode", "room_rate_code_colon", ratecode, nightRateRules},
             {"ratecode", "", hourRatecode, hourRateRules},
             {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = isPriced}},
-            {"dscReason", "preferential_reason", reason, reasonRules},
-            {"packages", "packrate_colon", packages, {.locks = {"all", "arranged"}}}};
+            {"dscReason", "preferential_reason", reasonInput, reasonRules},
+            {"packages", "packrate_colon", packagesInput, {.locks = {"all", "arranged"}}}};
     if (pricing.guestType()) {
         // Shows the agreed price in place of the reason until a reason is required.
         agreementPrice = new ElidedLabel;
@@ -180,8 +180,8 @@ void PriceFields::updateFields(FieldTable *table)
             showNights();
     }
     if (reasonCaption) {
-        const bool isReason = pricing.blockIndex() >= 0 || pricing.requiresPriceReason();
-        setCaption(reasonCaption, isReason ? "reason" : "agreement_price");
+        const bool isReasonShown = pricing.blockIndex() >= 0 || pricing.requiresPriceReason();
+        setCaption(reasonCaption, isReasonShown ? "reason" : "agreement_price");
         agreementPrice->setText(pricedFields.negoRate.toString());
         table->updateVisibility();
     }

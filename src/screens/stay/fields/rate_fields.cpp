@@ -114,33 +114,34 @@ void RateFields::createRateFields()
 
 void RateFields::createSalesFields()
 {
-    const auto activities = [this](const SuggestCallback &answer) {
+    const auto fetchMarketActivities = [this](const SuggestCallback &answer) {
         const auto &base = stay->masterBase;
         const auto pricedFields = pricing.pricedFields();
-        const int block = pricing.blockIndex();
-        const int rooms =
-            block < 0 ? base.rmnum : stay->rsvSrcList[block].rmnum + countAssignedRooms(*stay, stay->rsvSrcList[block]);
-        const auto bookingTime = block < 0                       ? QDateTime()
+        const int blockIndex = pricing.blockIndex();
+        const int roomCount = blockIndex < 0 ? base.rmnum
+                                             : stay->rsvSrcList[blockIndex].rmnum +
+                                                   countAssignedRooms(*stay, stay->rsvSrcList[blockIndex]);
+        const auto bookingTime = blockIndex < 0                  ? QDateTime()
                                  : base.createDatetime.isValid() ? base.createDatetime
                                                                  : QDateTime::currentDateTime();
         MarketActivityFacadeService::listMarketActivityCodeInput(
             {}, pricedFields.arr, pricedFields.dep, "WLK", pricedFields.rmtype, base.rmno, pricedFields.ratecode,
-            bookingTime, QString::number(rooms), base.memberNo, base.companyId.toString(), base.agentId.toString(),
+            bookingTime, QString::number(roomCount), base.memberNo, base.companyId.toString(), base.agentId.toString(),
             base.sourceId.toString(), stay->masterGuest.idNo, answer);
     };
-    auto *activity = new SuggestDataInput(SuggestSalesActivity, activities);
-    activity->textInput->setMaxLength(10);
-    auto *market = new SuggestDataInput(
+    auto *activityInput = new SuggestDataInput(SuggestSalesActivity, fetchMarketActivities);
+    activityInput->textInput->setMaxLength(10);
+    auto *marketInput = new SuggestDataInput(
         SuggestCodeBase, [this] { return MivoUtil::filterMarketCode(stay->masterBase.ratecodeCategory); });
-    auto *salesman = new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
-    auto *commission =
+    auto *salesmanInput = new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'"));
+    auto *commissionInput =
         new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", " is_halt = 'F' AND is_nego = 'F' "));
-    commission->revertsSilently = true;
-    auto *payCode =
+    commissionInput->revertsSilently = true;
+    auto *payCodeInput =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(true, true); });
     const auto isStepForm = [this] { return !pricing.guestType(); };
     salesFields = new FieldTable(
-        this, {{"market", "market_colon", market, {.check = required("market_code_not_null"), .locks = {"rate"}}},
+        this, {{"market", "market_colon", marketInput, {.check = required("market_code_not_null"), .locks = {"rate"}}},
                {"src",
                 "source_colon",
                 new CodeBaseInput("src_code"),
@@ -153,19 +154,19 @@ void RateFields::createSalesFields()
                 pricing.guestType() ? "simple_m_resrvType" : "res_type_colon",
                 new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
                 {.locks = {"reserved"}}},
-               {"salesman", "salesman_colon", salesman, {.locks = {"closed"}}},
-               {"mktactCode", "simple_m_active", activity, {.locks = {"activity"}}},
-               {"payCode", "card_sale_paycode", payCode, {.locks = {"closed"}, .isShown = isStepForm}},
-               {"cmscode", "commission_code_colon", commission, {.locks = {"all"}, .isShown = isStepForm}},
+               {"salesman", "salesman_colon", salesmanInput, {.locks = {"closed"}}},
+               {"mktactCode", "simple_m_active", activityInput, {.locks = {"activity"}}},
+               {"payCode", "card_sale_paycode", payCodeInput, {.locks = {"closed"}, .isShown = isStepForm}},
+               {"cmscode", "commission_code_colon", commissionInput, {.locks = {"all"}, .isShown = isStepForm}},
                {"", "agency_order_no", agencyOrderNo},
                {"", "web_order_no", vyRsvNo}});
 }
 
 void RateFields::setPageValues()
 {
-    const std::pair<ElidedLabel *, QString> orders[] = {{agencyOrderNo, stay->masterSub.otaRsvNo},
-                                                        {vyRsvNo, stay->masterSub.vyRsvNo}};
-    for (const auto &[label, number] : orders) {
+    const std::pair<ElidedLabel *, QString> orderNumbers[] = {{agencyOrderNo, stay->masterSub.otaRsvNo},
+                                                              {vyRsvNo, stay->masterSub.vyRsvNo}};
+    for (const auto &[label, number] : orderNumbers) {
         label->setText(number);
         label->setVisible(!number.isEmpty());
     }

@@ -75,7 +75,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     , depTime(new TimeField)
     , daysCaption(new ElidedLabel)
 {
-    const auto rmtypes = [this](const SuggestCallback &answer) {
+    const auto fetchRoomTypes = [this](const SuggestCallback &answer) {
         if (isBookedByHour()) {
             FRoomFacadeService::rateQueryHourRoom(
                 {}, {this, [answer](const QList<RoomTypeHourDto> &rows) { answer(uniqueRoomTypes(rows)); }});
@@ -86,8 +86,8 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         query.dateDayCount = selectedTime().nights();
         FRoomFacadeService::rateQuery({}, {}, query, answer);
     };
-    rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
-    upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, rmtypes);
+    rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
+    upRmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
     rmnoInput = new SuggestDataInput(SuggestRmno, [this](const SuggestCallback &answer) {
         RoomQueryDto query;
         query.staOcc = "V";
@@ -204,10 +204,10 @@ bool RoomFields::isLongStay() const { return rbgRsvClass->selectedIndex() == Lon
 
 StayTime RoomFields::selectedTime() const
 {
-    const auto join = [](const CDateInput *day, const TimeField *clock) {
-        return dateTimeAt(day->selectedDate().date(), clock->selectedDate().time());
+    const auto dateTimeOf = [](const CDateInput *date, const TimeField *time) {
+        return dateTimeAt(date->selectedDate().date(), time->selectedDate().time());
     };
-    return {join(arrDf, arrTime), join(depDf, depTime)};
+    return {dateTimeOf(arrDf, arrTime), dateTimeOf(depDf, depTime)};
 }
 
 void RoomFields::showDates(const StayTime &time)
@@ -367,10 +367,10 @@ void RoomFields::rmtypeChanged()
     if (rmtype == previousRoom.rmtype)
         return;
     // A fast user may already have selected or entered a room of the new type.
-    const bool hasRoom = value(rmnoInput->selectedItem(), "rmtype").toString() == rmtype;
-    const bool isTyped = rmnoInput->text() != previousRoom.rmno;
-    setRoom({rmtype, hasRoom || isTyped ? rmnoInput->text() : QString()});
-    if (!hasRoom)
+    const bool isRoomOfNewType = value(rmnoInput->selectedItem(), "rmtype").toString() == rmtype;
+    const bool isOtherRoomTyped = rmnoInput->text() != previousRoom.rmno;
+    setRoom({rmtype, isRoomOfNewType || isOtherRoomTyped ? rmnoInput->text() : QString()});
+    if (!isRoomOfNewType)
         rmnoInput->invalidateSuggestDatas();
     if (stay->isNew())
         applySelection();
@@ -383,10 +383,10 @@ void RoomFields::rmtypeChanged()
 void RoomFields::rmnoChanged()
 {
     const auto previousRoom = selectedRoom;
-    const auto type = value(rmnoInput->selectedItem(), "rmtype").toString();
-    const bool otherType = !type.isEmpty() && type != previousRoom.rmtype;
-    setRoom({otherType ? type : previousRoom.rmtype, rmnoInput->text()});
-    if (otherType || roomBeforeTypeChange)
+    const auto typeOfNewRoom = value(rmnoInput->selectedItem(), "rmtype").toString();
+    const bool hasOtherRoomType = !typeOfNewRoom.isEmpty() && typeOfNewRoom != previousRoom.rmtype;
+    setRoom({hasOtherRoomType ? typeOfNewRoom : previousRoom.rmtype, rmnoInput->text()});
+    if (hasOtherRoomType || roomBeforeTypeChange)
         confirmUpgrade(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
     getPageValues(); // other parts of the page read the room from the record
     Q_EMIT stay.roomSelected();
@@ -416,9 +416,9 @@ void RoomFields::confirmUpgrade(const StayRoom &previousRoom)
     const auto newRoom = selectedRoom;
     setRoom(previousRoom);
     auto *question = new RmnoChangeUpgradeView(previousRoom, newRoom, pricing);
-    question->open(nullptr, {this, [=, this](bool isFree) {
+    question->open(nullptr, {this, [=, this](bool isFreeUpgrade) {
                                  setRoom(newRoom);
-                                 setUpgrade(isFree ? previousRoom.rmtype : QString());
+                                 setUpgrade(isFreeUpgrade ? previousRoom.rmtype : QString());
                                  applySelection();
                                  (newRoom.rmno.isEmpty() ? rmnoInput : roomChgReason)->setFocus(Qt::TabFocusReason);
                              }});
@@ -427,9 +427,9 @@ void RoomFields::confirmUpgrade(const StayRoom &previousRoom)
 void RoomFields::cancelUpgrade()
 {
     TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
-                                                                    const auto paid = upRmtypeInput->text();
+                                                                    const auto paidRmtype = upRmtypeInput->text();
                                                                     setUpgrade({});
-                                                                    setRoom({paid, {}});
+                                                                    setRoom({paidRmtype, {}});
                                                                 }});
 }
 

@@ -248,18 +248,18 @@ void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCard
         facts.addFacts(newFacts);
     });
     const auto updatedGuest = at(guest);
-    const auto &person = updatedGuest.masterGuest;
+    const auto &updatedPerson = updatedGuest.masterGuest;
     if (newFacts.source == FactSource::IdNumber)
-        showIdNoHolder(person, previousPerson.name);
+        showIdNoHolder(updatedPerson, previousPerson.name);
     Q_EMIT changed(guest);
     stay.notifyEdited();
     // An ID number from a member's card is checked like one that the user has entered. It is also checked if only
     // the type of document has changed, because some types allow duplicate numbers.
-    if (person.idNo != previousPerson.idNo || person.idCode != previousPerson.idCode)
+    if (updatedPerson.idNo != previousPerson.idNo || updatedPerson.idCode != previousPerson.idCode)
         identity->fetchOtherStays(updatedGuest);
-    if (person.idNo != previousPerson.idNo)
+    if (updatedPerson.idNo != previousPerson.idNo)
         fetchPreferences(guest);
-    if (person.name2.isEmpty())
+    if (updatedPerson.name2.isEmpty())
         fetchLatinName(guest);
 }
 

@@ -254,8 +254,8 @@ private:
     {
         GuestFactLog facts;
         QByteArrayList serverPreferences; // fields that were filled from the guest's profile
-        // The user has said that this is a different guest, so the next save requires an ID number even if
-        // the form doesn't.
+        // The user has replaced the guest by another person, whose ID number is required at the next save, even if
+        // the form doesn't require one.
         bool isNewcomer = false;
     };
     GuestState &stateOf(const FMasterDto &guest) { return guestStates[guestKey(guest)]; }

@@ -40,7 +40,7 @@ struct SelectedStays
     QString status() const { return rows.size() == 1 ? value(rows[0], "sta").toString() : QString(); }
 };
 
-QString id(const QVariant &row) { return Num(value(row, "accnt").toDouble()).toString(); }
+QString stayIdText(const QVariant &row) { return Num(value(row, "accnt").toDouble()).toString(); }
 
 QStringList namesOf(const QVariantList &rows)
 {
@@ -50,25 +50,25 @@ QStringList namesOf(const QVariantList &rows)
     return names;
 }
 
-QString sex(const QVariant &row)
+QString sexText(const QVariant &row)
 {
     const auto code = value(row, "sex").toString();
     return code == u"1" ? Language::text("man") : code == u"2" ? Language::text("woman") : QString();
 }
 
-QString vip(const QVariant &row)
+QString vipLevelText(const QVariant &row)
 {
     const auto level = value(row, "vip").toString();
     return level == u"0" ? QString() : level;
 }
 
-int linkedRooms(const QVariant &row)
+int linkedRoomCount(const QVariant &row)
 {
     const int count = value(row, "linkCount").toInt();
     return count > 1 ? count : 0;
 }
 
-int arrangedRooms(const QVariant &row)
+int assignedRoomCount(const QVariant &row)
 {
     return value(row, "rmno").toString().isEmpty() ? 0 : value(row, "rmnum").toInt();
 }
@@ -76,7 +76,7 @@ int arrangedRooms(const QVariant &row)
 constexpr auto dayAndTime = "MM-DD JJ:NN", fullTime = "YYYY-MM-DD JJ:NN";
 
 // Returns the arrival and, for a reservation, the time until which the room is held, for example "12-24 14:00/18:00".
-QString arrival(const QVariant &row)
+QString arrivalAndHoldText(const QVariant &row)
 {
     const auto day = DateUtils::toDate(value(row, "arr"));
     if (!DateUtils::canOmitYear(day))
@@ -90,7 +90,7 @@ QString arrival(const QVariant &row)
 constexpr auto balanceField = "a.charge-a.pay"; // the expression by which the server sorts
 
 // Returns the columns by the first part of their title's text key. The second part depends on the list.
-const QHash<QByteArray, GridColumn> &columns()
+const QHash<QByteArray, GridColumn> &columnsByTitleKey()
 {
     using namespace FrontDesk;
     static const QHash<QByteArray, GridColumn> all{
@@ -104,7 +104,7 @@ const QHash<QByteArray, GridColumn> &columns()
         {"rmno_gridColumn", {"rmno", {}, 60}},
         {"roomNum_gridColumn", {"rmnum", {}, 62}},
         {"res_num", {"rmnum", {}, 48}},
-        {"rowhouse_num", {.field = "rmno", .width = 48, .text = arrangedRooms}},
+        {"rowhouse_num", {.field = "rmno", .width = 48, .text = assignedRoomCount}},
         {"house_price", {"realRate", {}, 52}},
         {"res_person", {"rsvMan", {}, 58}},
         {"contact_way_cmp", {.field = "mobile", .width = 118, .text = contactText}},
@@ -112,14 +112,14 @@ const QHash<QByteArray, GridColumn> &columns()
          {.field = balanceField,
           .width = 80,
           .text = [](const QVariant &row) { return QVariant::fromValue(balance(row)); }}},
-        {"arr_time_gridColumn", {.field = "arr", .width = 136, .text = arrival}},
+        {"arr_time_gridColumn", {.field = "arr", .width = 136, .text = arrivalAndHoldText}},
         {"dep_time_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
         {"arr_gridColumn", {"arr", {}, 95, GridColumn::Text, dayAndTime}},
         {"dep_gridColumn", {"dep", {}, 95, GridColumn::Text, dayAndTime}},
-        {"sex_gridColumn", {.field = "sex", .width = 66, .text = sex}},
-        {"join_house", {.field = "linkCount", .width = 66, .text = linkedRooms}},
-        {"link", {.field = "linkCount", .width = 66, .text = linkedRooms}},
-        {"vip", {.field = "vip", .width = 45, .text = vip}},
+        {"sex_gridColumn", {.field = "sex", .width = 66, .text = sexText}},
+        {"join_house", {.field = "linkCount", .width = 66, .text = linkedRoomCount}},
+        {"link", {.field = "linkCount", .width = 66, .text = linkedRoomCount}},
+        {"vip", {.field = "vip", .width = 45, .text = vipLevelText}},
         {"remark_gridColumn", {"remark", {}, 140}},
         {"room_situation", {"info", {}, 130}},
     };
@@ -139,9 +139,9 @@ const struct
 {
     const char *caption;
     const char *columns;
-    const char *titles;  // second part of the column titles' text keys
-    const char *counted; // text key of the row count; null if the summaries contain it
-    bool paged = false;
+    const char *titleSuffix; // second part of the column titles' text keys
+    const char *rowCountKey; // text key of the row count; null if the summaries contain it
+    bool isPaged = false;
 } tables[listCount] = {
     {"now_arrive", expectedStayColumns, "now_arrive", "reservations_counted"},
     {"tom_arrive", expectedStayColumns, "tom_arrive", "reservations_counted"},
@@ -169,12 +169,12 @@ const struct
      "history_note", "stays_counted", true},
 };
 
-QList<GridColumn> columnsOf(List list)
+QList<GridColumn> createColumns(List list)
 {
-    QList<GridColumn> shown;
+    QList<GridColumn> columnsOfList;
     for (const auto &name : QByteArray(tables[list].columns).split(' ')) {
-        auto column = columns()[name];
-        column.title = QString::fromLatin1(name + "_vy_" + tables[list].titles);
+        auto column = columnsByTitleKey()[name];
+        column.title = QString::fromLatin1(name + "_vy_" + tables[list].titleSuffix);
         // Groups are a tree, whose texts are already formatted.
         if (list == Groups && name == "balance_gridColumn")
             column = {"balance", column.title, column.width};
@@ -185,9 +185,9 @@ QList<GridColumn> columnsOf(List list)
         // These two lists go back for years, so they show the year.
         if ((list == Registered || list == History) && (column.field == "arr" || column.field == "dep"))
             column = {column.field, column.title, 130, GridColumn::Text, fullTime};
-        shown << column;
+        columnsOfList << column;
     }
-    return shown;
+    return columnsOfList;
 }
 
 ListSummary makeSummary(const char *captions, int index, std::function<QVariant(const QVariantList &)> compute)
@@ -304,7 +304,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                  for (const auto &row : selection.rows)
                      if (canCheckIn(row)) {
                          readyStays << row;
-                         stays << id(row);
+                         stays << stayIdText(row);
                          rooms << value(row, "rmno").toString();
                      }
                  CheckIns::checkInReserved(selection.rows.size() == 1 ? value(selection.rows[0], "rsvId").value<Num>()
@@ -437,17 +437,17 @@ ListView *DetailDataGridClient::makeList(List list)
                                                    buildQuery(list, query.fields, DateUtils::bizDate.value().date()),
                                                    query.page, query.size, serverListNumber(list), order, show);
             },
-        .columns = columnsOf(list),
+        .columns = createColumns(list),
         .identity = "accnt",
         .search = search,
         .requiresCondition = list == History,
         .loadsWhenOpened = true,
-        .pageSize = tables[list].paged ? pageSize : 0,
+        .pageSize = tables[list].isPaged ? pageSize : 0,
         .allowsMultiSelection = true,
-        .sortedByServer = tables[list].paged,
+        .sortedByServer = tables[list].isPaged,
         .exportOrder = list == Registered ? QByteArray(balanceField) : QByteArray(),
         .arrangeRows = arrangeRows,
-        .countText = tables[list].counted,
+        .countText = tables[list].rowCountKey,
         .summaries = createSummaries(list),
     });
     view->grid->setTree(list == Groups);

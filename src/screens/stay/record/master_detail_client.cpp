@@ -67,7 +67,7 @@ QList<SummaryLine> guestLines()
 
 // Returns the linked rooms with their status, for example "*3   1201 R   1202 I   1203 I". The star marks a
 // reservation. Rooms without a number are left out.
-QString linkedRooms(const FMasterDto &stay)
+QString linkedRoomNumbers(const FMasterDto &stay)
 {
     QStringList rooms;
     bool hasOthers = false;
@@ -83,9 +83,9 @@ QString linkedRooms(const FMasterDto &stay)
            rooms.join("   ");
 }
 
-QList<SummaryLine> roomAndRemark()
+QList<SummaryLine> linkedRoomsNoticesAndRemarkLines()
 {
-    return QList<SummaryLine>{{"join_house", linkedRooms}} + noticeLines() +
+    return QList<SummaryLine>{{"join_house", linkedRoomNumbers}} + noticeLines() +
            QList<SummaryLine>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
@@ -141,7 +141,7 @@ MasterDetailClient::MasterDetailClient()
                {addSummary(roomSummary(stay), "cm_master_label"), 1},
                {addSummary(new StayLines(stay, rateLines()), "rate_price_label"), 1},
                {money, 1}},
-           addSummary(new StayLines(stay, roomAndRemark()), "other_lable"),
+           addSummary(new StayLines(stay, linkedRoomsNoticesAndRemarkLines()), "other_lable"),
            {makeScrollArea(guestArea), 1},
            Row{stretch, btnClose}}
         .attachTo(this);

@@ -23,7 +23,7 @@ SummaryLine valueMapLine(const char *caption, const char *field)
             }};
 }
 
-QList<SummaryLine> otherLines()
+QList<SummaryLine> secrecyVipAndRemarkLines()
 {
     return {{"secrecy_colon",
              [](const FMasterDto &stay) {
@@ -44,7 +44,7 @@ class OtherSummary : public StayLines
 {
 public:
     explicit OtherSummary(ShownStay &stay)
-        : StayLines(stay, otherLines() + noticeLines())
+        : StayLines(stay, secrecyVipAndRemarkLines() + noticeLines())
         , reservationButton(new QPushButton)
         , linkButton(new QPushButton)
         , rooms(new QVBoxLayout)

@@ -226,7 +226,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     for (int row = 0; row < Rows; ++row) {
         const bool opensPreAuthForm = row == PreAuth && !isFlat && !stay.isOverview;
         auto *caption = opensPreAuthForm ? static_cast<QWidget *>(makePreAuthButton()) : summaryCaption(captions[row]);
-        if (isFlat) // in the flat layout, captions aren't elided either
+        if (isFlat) // the flat layout shortens neither figures nor captions
             caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
         addRow(caption, figures[0][row]);
         if (row >= Balance)
