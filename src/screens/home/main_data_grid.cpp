@@ -110,7 +110,7 @@ MainDataGrid::MainDataGrid()
     , lastDayTips(new LastDayTips)
     , reload(301, [this] { init(); })
 {
-    Row top{noMargin};
+    Row tabRow{noMargin};
     for (int i = 0; i < listCount; ++i) {
         auto *list = new ListView({
             .source =
@@ -144,17 +144,17 @@ MainDataGrid::MainDataGrid()
             count->setText(QString::number(countEntries(List(i), list->grid->rows())));
             updateLastDayTips();
         });
-        top->addWidget(tab, 1);
+        tabRow->addWidget(tab, 1);
         stack->addWidget(list);
         pages[i] = {tab, count, list};
     }
     connect(allListsButton, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(currentList)); });
-    top->addWidget(allListsButton);
+    tabRow->addWidget(allListsButton);
 
     connect(lastDayTips, &LastDayTips::changed, this, [this] { pages[DueToArrive].list->updateRows(); });
 
-    Column{noMargin, top, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
+    Column{noMargin, tabRow, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
 }
 
 void MainDataGrid::opened()

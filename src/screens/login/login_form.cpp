@@ -203,14 +203,15 @@ void LoginForm::presetShift()
         return;
     }
     // The hotel's own shift times are known if a user has logged in here before.
-    const auto ids = getItem(GROUP_AND_HOTEL_IDS + '_' + currentHotelCode()).split(u',');
-    const auto hours = ids.size() == 2 ? LocalDBUtil::getCashierSysOption("system", "cashierTime",
-                                                                          {ids[0].toDouble(), ids[1].toDouble()})
-                                       : std::nullopt;
-    const int hour = QTime::currentTime().hour();
-    if (!hours || hours->setValue.isEmpty())
-        cashier->setCurrentIndex(shiftAt(hour));
-    else if (const auto shift = shiftAt(hour, hours->setValue))
+    const auto hotelIds = getItem(GROUP_AND_HOTEL_IDS + '_' + currentHotelCode()).split(u',');
+    const auto shiftHours = hotelIds.size() == 2
+                                ? LocalDBUtil::getCashierSysOption("system", "cashierTime",
+                                                                   {hotelIds[0].toDouble(), hotelIds[1].toDouble()})
+                                : std::nullopt;
+    const int currentHour = QTime::currentTime().hour();
+    if (!shiftHours || shiftHours->setValue.isEmpty())
+        cashier->setCurrentIndex(shiftAt(currentHour));
+    else if (const auto shift = shiftAt(currentHour, shiftHours->setValue))
         cashier->setCurrentIndex(*shift);
 }
 

@@ -249,22 +249,22 @@ void ResrvList::showRooms()
 {
     const auto *model = dgDetail->model();
     const auto cell = dgDetail->editableCell();
-    const bool hasNoCell = !cell.isValid(), wasToFill = !hasNoCell && dgDetail->isCellToFill(cell);
-    const int line = hasNoCell ? 0 : value(model->row(cell.row()), "line").toInt();
+    const bool hasNoCell = !cell.isValid(), wasCellToFill = !hasNoCell && dgDetail->isCellToFill(cell);
+    const int editedLine = hasNoCell ? 0 : value(model->row(cell.row()), "line").toInt();
     dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomLine>(), rooms, stay->masterGuest.name));
     if (hasNoCell)
         return selectFirstCell();
-    const auto find = [model](int line, int column) {
+    const auto indexOfCell = [model](int line, int column) {
         return model->index(model->findKey(QString::number(line)), column);
     };
-    const auto typed = std::exchange(typedCell, {});
-    if (const auto refusedCell = find(typed.line, typed.column);
+    const auto lastTypedCell = std::exchange(typedCell, {});
+    if (const auto refusedCell = indexOfCell(lastTypedCell.line, lastTypedCell.column);
         refusedCell.isValid() && dgDetail->isCellToFill(refusedCell)) {
         dgDetail->setCurrentIndex(refusedCell);
         return dgDetail->setRowSelectedByUser(false);
     }
-    const auto currentCell = find(line, cell.column());
-    if (typed.line == 0 || !wasToFill || dgDetail->isCellToFill(currentCell))
+    const auto currentCell = indexOfCell(editedLine, cell.column());
+    if (lastTypedCell.line == 0 || !wasCellToFill || dgDetail->isCellToFill(currentCell))
         return;
     // A colleague has filled the cell in which the user may be typing. The rest of the text must not get into the next
     // cell.
@@ -288,26 +288,26 @@ void ResrvList::showSelectedView()
 
 SelectedRooms ResrvList::selectedRooms() const
 {
-    SelectedRooms chosen{stay.sharedRecord(), {}, {}, stay.isChanged(), stay->isHistory()};
+    SelectedRooms selection{stay.sharedRecord(), {}, {}, stay.isChanged(), stay->isHistory()};
     if (allBtnBar->selectedIndex() == Rooms) {
-        chosen.rooms = dgDetail->selectedItems<ResrvListDto>();
+        selection.rooms = dgDetail->selectedItems<ResrvListDto>();
     } else {
-        QSet<QString> blocks;
+        QSet<QString> selectedBlockIds;
         for (const auto &block : dgSumery->selectedItems<ResrvListDto>())
-            blocks.insert(block.masterRsvSrcId);
+            selectedBlockIds.insert(block.masterRsvSrcId);
         for (const auto &room : rooms)
-            if (blocks.contains(room.masterRsvSrcId))
-                chosen.rooms.append(room);
+            if (selectedBlockIds.contains(room.masterRsvSrcId))
+                selection.rooms.append(room);
     }
     const int activeCount = countRooms(rooms).all;
-    chosen.isWholeReservation = chosen.withStatus(StaySta::RESERVED).size() == activeCount;
-    chosen.cancelledCount = int(rooms.size()) - activeCount;
+    selection.isWholeReservation = selection.withStatus(StaySta::RESERVED).size() == activeCount;
+    selection.cancelledCount = int(rooms.size()) - activeCount;
     if (!typedNumber.isEmpty())
-        chosen.numbers = {typedNumber};
+        selection.numbers = {typedNumber};
     else
         for (const auto &room : freeRooms->selectedItems())
-            chosen.numbers.append(value(room, "code").toString());
-    return chosen;
+            selection.numbers.append(value(room, "code").toString());
+    return selection;
 }
 
 void ResrvList::updateSelection()

@@ -88,24 +88,24 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     auto payerForm = withMeasures(payerFields->form(2));
     payerForm->measures.paddingRight.reset(); // the fields keep their natural width
     partners->companyInput->setMinimumWidth(Theme::size(240));
-    const auto line = [](const WideForm &form, QWidget *beside) {
+    const auto createLine = [](const WideForm &form, QWidget *beside) {
         Row row{noMargin, {form, 1}, beside};
         beside->setFixedHeight(Theme::size(Theme::Control));
         row->setAlignment(beside, Qt::AlignTop);
         return row;
     };
-    auto *rows = new QWidget;
-    auto *area = makeScrollArea(rows);
+    auto *blockRowsWidget = new QWidget;
+    auto *area = makeScrollArea(blockRowsWidget);
     // When a row was added, scrolls to its focused field as soon as the layout is updated.
     connect(area->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this, area] {
         if (auto *field = window()->focusWidget(); area->isAncestorOf(field))
             area->ensureWidgetVisible(field);
     });
     rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
-    Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(rows);
+    Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(blockRowsWidget);
     Column{noMargin,
-           line(withMeasures(guestFields->form(4)), scanner),
-           line(payerForm, rsvNo),
+           createLine(withMeasures(guestFields->form(4)), scanner),
+           createLine(payerForm, rsvNo),
            {area, 1},
            withMeasures(otherFields->form(3))}
         .attachTo(this);

@@ -170,12 +170,12 @@ void MasterStepContainer2::listenForDocuments(QObject *owner)
 // once.
 void MasterStepContainer2::updateEarlyScanning()
 {
-    const bool isDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
-    const bool isEarly = screen && isDue && StayDesk::isAwaitingCheckIn(*stay);
-    if (isEarly == bool(earlyScanContext))
+    const bool isArrivalDue = stay->isNew() || stay->masterBase.arr.date() <= DateUtils::localTime().date();
+    const bool scansOnAllSteps = screen && isArrivalDue && StayDesk::isAwaitingCheckIn(*stay);
+    if (scansOnAllSteps == bool(earlyScanContext))
         return;
     delete earlyScanContext;
-    if (isEarly)
+    if (scansOnAllSteps)
         guests->openScanner(earlyScanContext = new QObject(screen));
     else if (openFlag())
         guests->openScanner(openContext());
@@ -299,8 +299,8 @@ void MasterStepContainer2::confirm(const Callback<> &allowed) { guests->confirm(
 void MasterStepContainer2::openMember()
 {
     getPageValues();
-    const auto mode = optionValue("member", "interface_mod");
-    if (mode == u"SHVQ" || mode == u"SIEBEL")
+    const auto memberSystem = optionValue("member", "interface_mod");
+    if (memberSystem == u"SHVQ" || memberSystem == u"SIEBEL")
         return applyForCard();
     const auto snapshot = guest();
     if (!snapshot.masterBase.memberNo.isEmpty())
@@ -318,11 +318,11 @@ void MasterStepContainer2::openMember()
 void MasterStepContainer2::applyForCard()
 {
     const auto person = guest().masterGuest;
-    const auto *missing = person.mobile.isEmpty() ? "vqcard_member_mobile"
-                          : person.idNo.isEmpty() ? "vqcard_member_idno"
-                                                  : nullptr;
-    if (missing)
-        return void(rejectField(form->control(person.mobile.isEmpty() ? "mobile" : "idNo"), missing));
+    const auto *missingFieldText = person.mobile.isEmpty() ? "vqcard_member_mobile"
+                                   : person.idNo.isEmpty() ? "vqcard_member_idno"
+                                                           : nullptr;
+    if (missingFieldText)
+        return void(rejectField(form->control(person.mobile.isEmpty() ? "mobile" : "idNo"), missingFieldText));
     TheAlert::confirmDefaultNo(
         LanguageUtil::getMessage(Language::text("vqcard_member_message"), person.name, person.mobile),
         {this, [this, person] {

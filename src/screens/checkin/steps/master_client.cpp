@@ -25,27 +25,28 @@ FMasterClient::FMasterClient()
     , rateStep(new MasterStepContainer3(stay, pricing))
 {
     guests = guestStep;
-    auto *money = new StepReciveMoney(stay);
-    auto *detailBtn = pushButton("detail", this, [this, money] {
+    auto *depositSummary = new StepReciveMoney(stay);
+    auto *detailButton = pushButton("detail", this, [this, depositSummary] {
         getStepValues();
         if (const auto page = Views::preferredScreen(StaticConst::CLIENT_MASTER); page != StaticConst::CLIENT_MASTER)
             Views::openClient(page, handoverData());
         else
-            Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
-                              QVariant::fromValue(StayDetail{*stay, money->singleAccount, money->linkPreAccount}));
+            Views::openClient(
+                StaticConst::CLIENT_MASTER_DETAIL,
+                QVariant::fromValue(StayDetail{*stay, depositSummary->singleAccount, depositSummary->linkPreAccount}));
     });
     connect(steps, &StepContainer::stepSelected, policeCheckin,
             [this](const QString &step) { policeCheckin->setVisible(step == StaticConst::MASTER_STEP2); });
-    auto *folio = new CheckinInfo(stay);
+    auto *folioStep = new CheckinInfo(stay);
     auto *actionStep = new MasterStepContainer5(stay);
     setPages(
         {{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay, pricing), roomSummary(stay)},
          {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, guestSummary(stay)},
          {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, rateSummary(stay)},
-         {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), money},
+         {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummary},
          {StaticConst::MASTER_STEP5, "stay_actions_5", '5', actionStep, otherSummary(stay)},
-         {StaticConst::MASTER_STEP6, "account_info_6", '6', folio}},
-        {policeCheckin, detailBtn, printBtn, closeBtn, saveBtn});
+         {StaticConst::MASTER_STEP6, "account_info_6", '6', folioStep}},
+        {policeCheckin, detailButton, printBtn, closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
         if (!stay->isNew())
             return;
@@ -70,8 +71,9 @@ FMasterClient::FMasterClient()
                                       {Qt::Key_F12, "door_card"}})
         bindShortcut(this, Qt::ALT | key, [runAction, action = action] { runAction(action); });
     connect(&stay, &ShownStay::roomLinkingRequested, this, [runAction] { runAction("join_house"); });
-    bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folio] {
-        steps->runInStep(StaticConst::MASTER_STEP6, [folio] { folio->postCharge(); }); // a new stay has no folio yet
+    bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folioStep] {
+        steps->runInStep(StaticConst::MASTER_STEP6,
+                         [folioStep] { folioStep->postCharge(); }); // a new stay has no folio yet
     });
 }
 

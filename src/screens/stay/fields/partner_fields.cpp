@@ -107,21 +107,21 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
 
 FormField PartnerFields::makeCategoryField()
 {
-    auto *category = new SuggestDataInput(SuggestCodeBase, [this] {
+    auto *categoryInput = new SuggestDataInput(SuggestCodeBase, [this] {
         const auto &base = stay->masterBase;
-        const bool individual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
-        return MivoUtil::getRateCodeCategroy(individual, pricing.rateKind().flag == '7');
+        const bool isIndividual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
+        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKind().flag == '7');
     });
     const auto isAllowedCategory = [=, this] {
         const bool wasLongStay = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
-        return category->isValidCode() && (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
-                                           wasLongStay == (pricing.rateKind().flag == '7'));
+        return categoryInput->isValidCode() && (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
+                                                wasLongStay == (pricing.rateKind().flag == '7'));
     };
     const auto check =
         combineChecks(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
-    return {"ratecodeCategory", "room_rate_type", category, {.check = check, .locks = {"rate"}, .isShown = [this] {
-                                                                 return !pricing.isByHour();
-                                                             }}};
+    return {"ratecodeCategory", "room_rate_type", categoryInput, {.check = check, .locks = {"rate"}, .isShown = [this] {
+                                                                      return !pricing.isByHour();
+                                                                  }}};
 }
 
 void PartnerFields::focusPartnerField()

@@ -264,19 +264,19 @@ void CheckinInfo::setPageValues()
 void CheckinInfo::selectDefaultView()
 {
     const auto &base = stay->masterBase;
-    const bool linked = !stay->masterLinkList.isEmpty();
+    const bool hasLinkedRooms = !stay->masterLinkList.isEmpty();
     const auto scopeOption = optionValue("account", "mivo_locate_cur");
-    curRmBtnBar->setVisible(linked);
+    curRmBtnBar->setVisible(hasLinkedRooms);
     updateScopeLabels();
     // Keeps the view of a single room, for example when the user comes back from the preview of the bill.
     const bool wasSingleRoom = base.id == singleRoomStayId;
     const bool showsOnlyThisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
                                    (!scopeOption.isEmpty() && scopeOption != u"F") || wasSingleRoom;
-    setScope(linked && !stay->isReservation() && !showsOnlyThisRoom);
-    typeBtnBar->setSelectedIndex(linked && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
+    setScope(hasLinkedRooms && !stay->isReservation() && !showsOnlyThisRoom);
+    typeBtnBar->setSelectedIndex(hasLinkedRooms && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
     const bool isSettled =
         base.charge == base.pay && (base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED ||
-                                    ((linked || stay->isReservation()) && base.sta == StaySta::NO_SHOW));
+                                    ((hasLinkedRooms || stay->isReservation()) && base.sta == StaySta::NO_SHOW));
     allBtnBar->setSelectedIndex(isSettled ? 0 : 1);
 }
 
@@ -287,12 +287,12 @@ void CheckinInfo::updateScopeLabels()
                                                 : QStringList("nowguesthouse_alllinkbill_arr"));
 }
 
-void CheckinInfo::setScope(bool linked)
+void CheckinInfo::setScope(bool includesLinkedRooms)
 {
-    curRmBtnBar->setSelectedIndex(linked);
-    singleRoomStayId = linked || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
-    typeBtnBar->button(ByRoom)->setVisible(linked);
-    if (!linked && typeBtnBar->selectedIndex() == ByRoom)
+    curRmBtnBar->setSelectedIndex(includesLinkedRooms);
+    singleRoomStayId = includesLinkedRooms || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
+    typeBtnBar->button(ByRoom)->setVisible(includesLinkedRooms);
+    if (!includesLinkedRooms && typeBtnBar->selectedIndex() == ByRoom)
         typeBtnBar->setSelectedIndex(ByCode);
 }
 

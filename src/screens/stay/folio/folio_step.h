@@ -35,7 +35,7 @@ private:
     void resetView();
     void moveFocusToList();
     void selectDefaultView();
-    void setScope(bool linked);
+    void setScope(bool includesLinkedRooms);
     void updateScopeLabels();
     void showRows();
     void updateSelection();

@@ -93,21 +93,22 @@ void IdentityCheck::fetchKnownGuest(const FMasterDto &guest, bool hasDocument)
 void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &proceed, bool isExpected)
 {
     GuestInfoFacadeService::findGuestProfileByIdNo(
-        idNo, {this, [=](const QVariantMap &answer) {
-                   const auto profile = answer.value("gstDto");
-                   proceed(profile); // first, so that the warning is shown on top
-                   if (isExpected && !profile.isNull() && MasterUtil::isBlackListed(profile)) {
-                       const auto reason = MivoUtil::codeBaseCodeToDescript(
-                           "black_class", value(profile, "guestBlack.blackType").toString());
-                       // Uses a notice, because the user is already typing in the next fields.
-                       // It contains the name, because the form may not show it.
-                       NoticeBar::showNotice("blacklist" + idNo,
-                                             value(profile, "guestBase.name").toString() + ": " +
-                                                 Language::text("note_guest_in_blacklist") +
-                                                 (reason.isEmpty() ? reason : '[' + reason + ']'),
-                                             {}, NoticeBar::WaitingGuest);
-                   }
-               }});
+        idNo,
+        {this, [=](const QVariantMap &answer) {
+             const auto profile = answer.value("gstDto");
+             proceed(profile); // first, so that the warning is shown on top
+             if (isExpected && !profile.isNull() && MasterUtil::isBlackListed(profile)) {
+                 const auto blacklistReason =
+                     MivoUtil::codeBaseCodeToDescript("black_class", value(profile, "guestBlack.blackType").toString());
+                 // Uses a notice, because the user is already typing in the next fields.
+                 // It contains the name, because the form may not show it.
+                 NoticeBar::showNotice("blacklist" + idNo,
+                                       value(profile, "guestBase.name").toString() + ": " +
+                                           Language::text("note_guest_in_blacklist") +
+                                           (blacklistReason.isEmpty() ? blacklistReason : '[' + blacklistReason + ']'),
+                                       {}, NoticeBar::WaitingGuest);
+             }
+         }});
 }
 
 void IdentityCheck::recheckOtherStays(const FMasterDto &guest)

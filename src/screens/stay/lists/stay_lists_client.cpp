@@ -401,22 +401,23 @@ DetailDataGridClient::DetailDataGridClient()
 
 ListView *DetailDataGridClient::makeList(List list)
 {
-    QList<SearchField> search{{"guest_name", new QLineEdit, "gname"}, {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
+    QList<SearchField> searchFields{{"guest_name", new QLineEdit, "gname"},
+                                    {"res_no_vy_now_arrive", new QLineEdit, "rsvNo"}};
     std::function<QVariantList(const QVariantList &)> arrangeRows = sortByStatus;
     if (list == Groups) {
-        QList<QComboBox *> states;
+        QList<QComboBox *> statusFilters;
         for (const auto *caption : {"group_state", "group_room_state"}) {
-            auto *state = states.emplaceBack(new QComboBox);
-            state->addItems({"", "R", "I", "O", "S", "X", "N"});
-            search << SearchField{caption, state};
+            auto *statusFilter = statusFilters.emplaceBack(new QComboBox);
+            statusFilter->addItems({"", "R", "I", "O", "S", "X", "N"});
+            searchFields << SearchField{caption, statusFilter};
         }
-        arrangeRows = [states](const QVariantList &rows) {
-            return MivoUtil::filterByStatus(MivoUtil::setDetailGrid(rows), states[0]->currentText(),
-                                            states[1]->currentText());
+        arrangeRows = [statusFilters](const QVariantList &rows) {
+            return MivoUtil::filterByStatus(MivoUtil::setDetailGrid(rows), statusFilters[0]->currentText(),
+                                            statusFilters[1]->currentText());
         };
     } else {
-        search << SearchField{"room_no", new QLineEdit, "rmno"}
-               << SearchField{"phone_no", makeMobileNumberLineEdit(), "mobile"};
+        searchFields << SearchField{"room_no", new QLineEdit, "rmno"}
+                     << SearchField{"phone_no", makeMobileNumberLineEdit(), "mobile"};
     }
     if (list == ArrivesToday)
         arrangeRows = [this](const QVariantList &rows) {
@@ -424,22 +425,22 @@ ListView *DetailDataGridClient::makeList(List list)
                 lastDayTips->includesLastDay() ? rows : FrontDesk::withoutPreviousDay(rows, FrontDesk::Days::now()));
         };
     const bool isFutureList = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
-    const auto day = [isFutureList] { return isFutureList ? makeFutureDateField() : new DateField; };
-    search << SearchField{"arr_date", day(), "arr"} << SearchField{"to", day(), "arrEnd"};
+    const auto createDateField = [isFutureList] { return isFutureList ? makeFutureDateField() : new DateField; };
+    searchFields << SearchField{"arr_date", createDateField(), "arr"} << SearchField{"to", createDateField(), "arrEnd"};
     auto *view = new ListView({
         .source =
             [list](const ListQuery &query, const Callback<Container> &show) {
-                const auto order =
+                const auto orderCondition =
                     query.sortedBy.isEmpty()
                         ? QString()
                         : QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
-                FMasterFacadeService::listReserve1({},
-                                                   buildQuery(list, query.fields, DateUtils::bizDate.value().date()),
-                                                   query.page, query.size, serverListNumber(list), order, show);
+                FMasterFacadeService::listReserve1(
+                    {}, buildQuery(list, query.fields, DateUtils::bizDate.value().date()), query.page, query.size,
+                    serverListNumber(list), orderCondition, show);
             },
         .columns = createColumns(list),
         .identity = "accnt",
-        .search = search,
+        .search = searchFields,
         .requiresCondition = list == History,
         .loadsWhenOpened = true,
         .pageSize = tables[list].isPaged ? pageSize : 0,
@@ -452,13 +453,13 @@ ListView *DetailDataGridClient::makeList(List list)
     });
     view->grid->setTree(list == Groups);
     // A reservation is replaced by the record of its room once the room has a number.
-    view->grid->isReplacementOf = [list](const QVariant &row, const QVariant &before) {
-        return list != Groups && value(row, "rsvId").toDouble() == value(before, "accnt").toDouble() &&
+    view->grid->isReplacementOf = [list](const QVariant &row, const QVariant &previousRow) {
+        return list != Groups && value(row, "rsvId").toDouble() == value(previousRow, "accnt").toDouble() &&
                !value(row, "rmno").toString().isEmpty();
     };
     if (list == ArrivesToday || list == Reservations)
-        view->grid->setRowColour([](const QVariant &row, const QColor &plain) {
-            return FrontDesk::isOverdue(row, FrontDesk::Days::now()) ? Theme::colour(Theme::Overdue) : plain;
+        view->grid->setRowColour([](const QVariant &row, const QColor &normalColour) {
+            return FrontDesk::isOverdue(row, FrontDesk::Days::now()) ? Theme::colour(Theme::Overdue) : normalColour;
         });
     actions->bindToSelection(view);
     connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { open(row); });
@@ -491,12 +492,13 @@ void DetailDataGridClient::open(const QVariant &row, const QString &step, bool s
     const int list = tabs->currentIndex();
     // Cancelled stays and no-shows can still be restored, so they aren't history yet.
     const auto sta = value(row, "sta").toString();
-    const bool isOver = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
-    openStay(value(row, "accnt").toDouble(), isOver ? OpenStay::History : OpenStay::Any, step, [=](FMasterDto &stay) {
-        StaticVar::forceCurrentRoom = showsOnlyThisRoom;
-        // The group itself may be closed although its rooms still owe something. Only the list's row contains this,
-        // so its status is used.
-        if (list == OpenAccounts && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
-            stay.masterBase.sta = value(row, "sta").toString();
-    });
+    const bool isArchived = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
+    openStay(value(row, "accnt").toDouble(), isArchived ? OpenStay::History : OpenStay::Any, step,
+             [=](FMasterDto &stay) {
+                 StaticVar::forceCurrentRoom = showsOnlyThisRoom;
+                 // The group itself may be closed although its rooms still owe something. Only the list's row contains
+                 // this, so its status is used.
+                 if (list == OpenAccounts && stay.isReservation() && stay.masterBase.rsvClass == StayClass::GROUP)
+                     stay.masterBase.sta = value(row, "sta").toString();
+             });
 }

@@ -103,30 +103,30 @@ MasterDetailClient::MasterDetailClient()
     , btnClose(pushButton("close_label", this, [this] { container()->pop(); }))
 {
     setStyleClass(title, "title");
-    const auto addSummary = [this](StaySummary *lines, const char *caption) {
-        lines->setTitle(caption);
+    const auto addSummary = [this](StaySummary *lines, const char *titleKey) {
+        lines->setTitle(titleKey);
         summaries << static_cast<StayLines *>(lines);
         return lines;
     };
-    auto *money = new OCPanel;
-    money->setTitle("account");
-    setStyleClass(money, "card");
-    auto *table = summaryTable(money->content());
-    table->setColumnStretch(1, 0);
-    table->setColumnStretch(3, 1); // keeps the figures next to their captions
-    const auto caption = [](const char *text) {
+    auto *folioPanel = new OCPanel;
+    folioPanel->setTitle("account");
+    setStyleClass(folioPanel, "card");
+    auto *amountTable = summaryTable(folioPanel->content());
+    amountTable->setColumnStretch(1, 0);
+    amountTable->setColumnStretch(3, 1); // keeps the figures next to their captions
+    const auto createCaption = [](const char *text) {
         auto *label = new QLabel;
         setCaption(label, text);
         setStyleClass(label, "muted");
         return label;
     };
-    table->addWidget(linkedCaption = caption("print_linked_rooms"), 0, 2, Qt::AlignRight);
-    constexpr const char *rows[] = {"bill_charge", "pre_pay_colon", "pre_auth_colon", "balance",
-                                    "balance_with_credit_auth"};
+    amountTable->addWidget(linkedCaption = createCaption("print_linked_rooms"), 0, 2, Qt::AlignRight);
+    constexpr const char *amountCaptions[] = {"bill_charge", "pre_pay_colon", "pre_auth_colon", "balance",
+                                              "balance_with_credit_auth"};
     for (int row = 0; row < 5; ++row) {
-        table->addWidget(caption(rows[row]), row + 1, 0);
+        amountTable->addWidget(createCaption(amountCaptions[row]), row + 1, 0);
         for (int column : {0, 1})
-            table->addWidget(figures[column][row] = new QLabel, row + 1, column + 1, Qt::AlignRight);
+            amountTable->addWidget(figures[column][row] = new QLabel, row + 1, column + 1, Qt::AlignRight);
     }
 
     auto *guestArea = new QWidget;
@@ -140,7 +140,7 @@ MasterDetailClient::MasterDetailClient()
            Row{noMargin,
                {addSummary(roomSummary(stay), "cm_master_label"), 1},
                {addSummary(new StayLines(stay, rateLines()), "rate_price_label"), 1},
-               {money, 1}},
+               {folioPanel, 1}},
            addSummary(new StayLines(stay, linkedRoomsNoticesAndRemarkLines()), "other_lable"),
            {makeScrollArea(guestArea), 1},
            Row{stretch, btnClose}}

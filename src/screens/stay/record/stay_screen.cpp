@@ -76,36 +76,36 @@ StayScreen::StayScreen(const ScreenType &kind)
 void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *> &buttons)
 {
     pages = allPages;
-    QList<Step *> content;
+    QList<Step *> stepList;
     auto *summaries = new QWidget;
-    auto *column = new QVBoxLayout(summaries);
-    column->setContentsMargins(0, 0, 0, 0);
+    auto *summaryColumn = new QVBoxLayout(summaries);
+    summaryColumn->setContentsMargins(0, 0, 0, 0);
     for (const auto &page : allPages) {
         if (page.step) {
             page.step->stepName = page.name;
             page.step->setTitle(page.title);
-            content.append(page.step);
+            stepList.append(page.step);
             bindShortcut(this, QKeySequence(Qt::ALT | Qt::Key(page.key)), [this, name = page.name] { goToStep(name); });
         }
         if (page.summary) {
             page.summary->stepName = page.name;
             page.summary->setTitle(page.title);
             steps->addPanel(page.summary);
-            column->addWidget(page.summary);
+            summaryColumn->addWidget(page.summary);
         }
     }
-    column->addStretch();
-    steps->setStepContent(content);
+    summaryColumn->addStretch();
+    steps->setStepContent(stepList);
 
-    auto *bar = new QHBoxLayout;
-    bar->addStretch();
+    auto *buttonBar = new QHBoxLayout;
+    buttonBar->addStretch();
     for (auto *button : buttons)
-        bar->addWidget(button);
-    auto *side = makeScrollArea(summaries, this);
-    side->setFixedWidth(Theme::size(270));
-    if (column->count() == 1) // there are no summaries
-        side->hide();
-    Column{Row{title, notice, stretch}, {Row{{steps, 1}, side}, 1}, bar}.attachTo(this);
+        buttonBar->addWidget(button);
+    auto *summaryArea = makeScrollArea(summaries, this);
+    summaryArea->setFixedWidth(Theme::size(270));
+    if (summaryColumn->count() == 1) // there are no summaries
+        summaryArea->hide();
+    Column{Row{title, notice, stretch}, {Row{{steps, 1}, summaryArea}, 1}, buttonBar}.attachTo(this);
 
     connect(&stay, &ShownStay::messageRequested, this, &StayScreen::showStatus);
     connect(&stay, &ShownStay::balanceUpdated, this, [this](Money balance) {
@@ -126,14 +126,15 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
     followLanguage(this, [this] { showTitle(); });
     connect(steps, &StepContainer::stepSelected, notice, &QLabel::clear);
     // Scrolls to the shown step's summary if the window is small.
-    const auto showSummary = [this, side] {
+    const auto showSummary = [this, summaryArea] {
         for (const auto &page : std::as_const(pages))
             if (page.summary && page.name == steps->selectedStepName())
-                side->ensureWidgetVisible(page.summary, 0, 0);
+                summaryArea->ensureWidgetVisible(page.summary, 0, 0);
     };
-    connect(steps, &StepContainer::stepSelected, side, showSummary, Qt::QueuedConnection);
+    connect(steps, &StepContainer::stepSelected, summaryArea, showSummary, Qt::QueuedConnection);
     // Scrolls again when the server's replies add lines to the summaries above.
-    connect(side->verticalScrollBar(), &QScrollBar::rangeChanged, side, showSummary, Qt::QueuedConnection);
+    connect(summaryArea->verticalScrollBar(), &QScrollBar::rangeChanged, summaryArea, showSummary,
+            Qt::QueuedConnection);
     connect(&stay, &ShownStay::replaced, this, [this] {
         if (openFlag()) // another screen may be open by now
             screenType.currentStay = stay.sharedRecord();
@@ -238,9 +239,9 @@ void StayScreen::fetchMainGuest()
 void StayScreen::goToStep(const QString &name)
 {
     steps->runWhenStepReady([this, name] {
-        const auto &all = steps->stepContent();
+        const auto &allSteps = steps->stepContent();
         if (stay->isNew())
-            for (auto *step : all.first(std::min<qsizetype>(screenType.requiredSteps, all.size()))) {
+            for (auto *step : allSteps.first(std::min<qsizetype>(screenType.requiredSteps, allSteps.size()))) {
                 if (step->stepName == name) {
                     steps->setEnabled(name, true);
                     break;
@@ -383,18 +384,19 @@ void StayScreen::offerUnsaved(const TrayData &trayItem)
 // Reads the loaded record, because each step that opens writes its own name into the live one.
 qsizetype StayScreen::requestedStepIndex() const
 {
-    const auto &all = steps->stepContent();
-    const auto found = std::find_if(
-        all.begin(), all.end(), [this](const Step *step) { return step->stepName == stay.loaded().selectedStepName; });
-    return found == all.end() ? -1 : found - all.begin();
+    const auto &allSteps = steps->stepContent();
+    const auto requestedStep = std::find_if(allSteps.begin(), allSteps.end(), [this](const Step *step) {
+        return step->stepName == stay.loaded().selectedStepName;
+    });
+    return requestedStep == allSteps.end() ? -1 : requestedStep - allSteps.begin();
 }
 
 void StayScreen::enableSteps()
 {
-    const auto &all = steps->stepContent();
-    const auto last = std::max<qsizetype>(0, requestedStepIndex());
-    for (qsizetype i = 0; i < all.size(); ++i)
-        steps->setEnabled(all[i]->stepName, !stay->isNew() || i <= last);
+    const auto &allSteps = steps->stepContent();
+    const auto lastEnabledStep = std::max<qsizetype>(0, requestedStepIndex());
+    for (qsizetype i = 0; i < allSteps.size(); ++i)
+        steps->setEnabled(allSteps[i]->stepName, !stay->isNew() || i <= lastEnabledStep);
     for (const auto &page : std::as_const(pages))
         if (!page.step)
             page.summary->setEnabled(!stay->isNew());
