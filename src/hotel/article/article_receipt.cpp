@@ -57,7 +57,7 @@ static void fetchSimilarReceipts(const PendingRequest &sent, const Callback<QVar
                                             {UserManager::sessionContext(), filterMatching}, failed);
 }
 
-void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, const Callback<> &saved,
+void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &startedAt, const Callback<> &saved,
                              const Callback<Fault> &failed)
 {
     auto &head = receipt.articleReceiptMaster;
@@ -70,17 +70,17 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
     }
     head.num = quantity;
     head.taCode = lines.value(0).taCode;
-    const auto send = [receipt](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [receipt](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         ArticleReceiptFacadeService::saveOrUpdateArticleReceiptDto(receipt, requestDone, requestFailed);
     };
     if (!receipt.isNew())
-        return send(saved, failed);
+        return sendRequest(saved, failed);
     PendingRequest request;
     request.subject = "stock receipt " + head.descript; // separate subjects, because several receipts may be pending
     request.key = head.taNo + ' ' + head.lotNo;
     for (const auto &line : lines)
         request.key += QStringList{"", line.articleCode, line.num.toString(), line.price.toString()}.join(' ');
-    request.begun = begun;
+    request.begun = startedAt;
     request.text = head.descript;
     request.what = QVariant::fromValue(receipt);
     auto *login = UserManager::sessionContext();
@@ -95,7 +95,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &begun, 
         .request = request,
         .send =
             [=](const Callback<ArticleReceiptDto> &requestDone, const Callback<Fault> &requestFailed) {
-                send({login, [=] { requestDone(receipt); }}, requestFailed);
+                sendRequest({login, [=] { requestDone(receipt); }}, requestFailed);
             },
         .fetchCandidates = fetchSimilarReceipts,
         .matchCandidate = fetchReceipt};

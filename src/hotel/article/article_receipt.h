@@ -40,9 +40,9 @@ struct ArticleReceiptDto : Record
     // colleague has changed stay as they are.
     void mergeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &edited);
     // Saves the receipt. If the reply gets lost and the user saves again, a new receipt isn't added to the stock twice.
-    // `begun` is the time at which the user started the entry. It distinguishes a repeated request from a later receipt
-    // with the same contents.
-    static void save(ArticleReceiptDto receipt, const QDateTime &begun, const Callback<> &saved,
+    // `startedAt` is the time at which the user started the entry. It distinguishes a repeated request from a later
+    // receipt with the same contents.
+    static void save(ArticleReceiptDto receipt, const QDateTime &startedAt, const Callback<> &saved,
                      const Callback<Fault> &failed);
 };
 

@@ -8,15 +8,15 @@
 
 void BusinessDay::refresh(const Callback<> &then)
 {
-    const IgnoreFailures background;
-    const auto applyDate = [then, dateWhenSent = DateUtils::bizDate.value()](const QDateTime &day) {
+    const IgnoreFailures ignoreFailures;
+    const auto setFetchedDate = [then, dateWhenSent = DateUtils::bizDate.value()](const QDateTime &day) {
         // If the day has changed since the request was sent, the reply is outdated.
         if (DateUtils::bizDate.value() == dateWhenSent)
             setCurrent(day);
         then();
     };
     auto *login = UserManager::sessionContext();
-    SysOptionFacadeService::findBizDate({login, applyDate}, {login, [then](const Fault &) { then(); }});
+    SysOptionFacadeService::findBizDate({login, setFetchedDate}, {login, [then](const Fault &) { then(); }});
 }
 
 void BusinessDay::setCurrent(const QDateTime &day)

@@ -31,7 +31,7 @@ public:
     };
     State state() const { return currentState; }
     bool isInProgress() const { return currentState == Running || currentState == AwaitingServer; }
-    // The server's processes. The current one is the first that isn't done. When all are done, currentIndex() is
+    // The server's processes. The current one is the first that isn't done. When all are done, currentProcessIndex() is
     // processes().size(), and the last step changes the business date.
     const QList<AuditProcess> &processes() const { return auditProcesses; }
     int currentIndex() const;
@@ -68,6 +68,7 @@ private:
     int requestNumber = 0; // used to ignore replies to earlier requests
     QTimer replyTimer;
     QPropertyNotifier businessDayNotifier;
-    // After a request was lost, the user is asked whether to send it again. The next call of run() counts as a yes.
+    // After a request was lost, the user is asked whether to send it again. The next call of startClosingDay() counts
+    // as a yes.
     bool isResendOffered = false, isResendConfirmed = false;
 };

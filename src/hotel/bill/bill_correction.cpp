@@ -21,15 +21,16 @@ QVariantList parseLines(const QString &list, const QVariantList &rows)
     QVariantList lines;
     for (const auto &row : rows) {
         const auto cells = row.toList();
-        const auto cell = [&cells](int i) { return cells.value(i); };
-        const auto amount = [&](int i) { return QVariant::fromValue(Money(cell(i).toDouble())); };
-        lines << (hasDetailColumns(list) ? QVariantMap{{"date", cell(1)},
-                                                       {"code", cell(2)},
-                                                       {"text", cell(3)},
-                                                       {"time", cell(4)},
-                                                       {"charge", amount(5)},
-                                                       {"pay", amount(6)}}
-                                         : QVariantMap{{"code", cell(0)}, {"charge", amount(1)}, {"pay", amount(2)}});
+        const auto cellValue = [&cells](int i) { return cells.value(i); };
+        const auto amountInCell = [&](int i) { return QVariant::fromValue(Money(cellValue(i).toDouble())); };
+        lines << (hasDetailColumns(list)
+                      ? QVariantMap{{"date", cellValue(1)},
+                                    {"code", cellValue(2)},
+                                    {"text", cellValue(3)},
+                                    {"time", cellValue(4)},
+                                    {"charge", amountInCell(5)},
+                                    {"pay", amountInCell(6)}}
+                      : QVariantMap{{"code", cellValue(0)}, {"charge", amountInCell(1)}, {"pay", amountInCell(2)}});
     }
     for (int i = 0; i < lines.size(); ++i) {
         auto line = lines[i].toMap();

@@ -17,7 +17,7 @@ void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, c
 
 void fetchSceneBills(const QString &condition, const Callback<QVariantList> &links)
 {
-    const auto addDescriptions = [links](QVariantList found, const QVariantList &bills) {
+    const auto passWithDescriptions = [links](QVariantList found, const QVariantList &bills) {
         for (auto &link : found) {
             const auto isSameBill = [&](const QVariant &bill) {
                 return value(bill, "code") == value(link, "billCode");
@@ -30,7 +30,7 @@ void fetchSceneBills(const QString &condition, const Callback<QVariantList> &lin
     };
     const auto fetchNames = [=](const QVariantList &found) {
         FCommonFacadeService::listBySyslistMeta(
-            {}, "billCodeList", {}, {links, [=](const QVariantList &bills) { addDescriptions(found, bills); }});
+            {}, "billCodeList", {}, {links, [=](const QVariantList &bills) { passWithDescriptions(found, bills); }});
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_bill_sceneCode_yun", condition, {links, fetchNames});
 }

@@ -50,8 +50,8 @@ inline constexpr Remote<QVariant(BillPrinter)> loadData{destination, "loadData"}
 inline constexpr Remote<QVariant(QString, QString)> getBillPrinterByBillCode{destination, "getBillPrinterByBillCode"};
 inline constexpr Remote<void(BillSceneLink)> saveBillSceneLink{destination, "saveBillSceneLink"},
     updateBillSceneLink{destination, "updateBillSceneLink"};
-inline constexpr Remote<QList<BillSceneLink>(BillSceneLink example)> listBillSceneLink{destination,
-                                                                                       "listBillSceneLink"};
+inline constexpr Remote<QList<BillSceneLink>(BillSceneLink searchCriteria)> listBillSceneLink{destination,
+                                                                                              "listBillSceneLink"};
 inline constexpr Remote<QVariantList()> getSceneCodeList{destination, "getSceneCodeList"};
 inline constexpr Remote<void(HotelIds, QString billCode, QString templateCode)> updateBillDefineWithTemplate{
     destination, "updateBillDefineWithTemplate"};

@@ -100,7 +100,7 @@ void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const C
     file.fileType = anchor["fileType"];
     file.dirCode = "A";
     file.realName = "sign.png";
-    const auto link = [=](Num id) {
+    const auto linkPicture = [=](Num id) {
         if (id.orZero() <= 0)
             reportFailure(stored);
         else if (SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") == u"F")
@@ -110,6 +110,6 @@ void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const C
     };
     FileUtil::saveUploadFileForSingleByteArray(
         picture, file,
-        {.done = {UserManager::sessionContext(), link},
+        {.done = {UserManager::sessionContext(), linkPicture},
          .failed = {UserManager::sessionContext(), [stored](const QString &) { reportFailure(stored); }}});
 }

@@ -20,19 +20,19 @@ QString Accredit::description() const
 Accredit Accredit::afterCapture(Money part, const QString &reference, const QString &date, const QString &time) const
 {
     const auto now = DateUtils::localTime();
-    auto taken = *this;
-    taken.hotelGroupId = UserManager::getHotelGroupId();
-    taken.hotelId = UserManager::getHotelId();
-    taken.tag = "O";
-    taken.curExchgNo = reference;
-    taken.amountUse += part;
-    taken.remark = QString();
-    taken.modifyDatetime = now;
-    taken.useUser = UserManager::getUserCode();
-    taken.useCashier = UserManager::getCashier();
-    taken.useBizDate = DateUtils::bizDate;
-    taken.useDatetime = date.size() != 8   ? now
-                        : time.size() != 6 ? DateUtils::stringToDate(date, DateUtils::YMD_NS)
-                                           : DateUtils::stringToDate(date + time, "YYYYMMDDJJNNSS");
-    return taken;
+    auto updatedHold = *this;
+    updatedHold.hotelGroupId = UserManager::getHotelGroupId();
+    updatedHold.hotelId = UserManager::getHotelId();
+    updatedHold.tag = "O";
+    updatedHold.curExchgNo = reference;
+    updatedHold.amountUse += part;
+    updatedHold.remark = QString();
+    updatedHold.modifyDatetime = now;
+    updatedHold.useUser = UserManager::getUserCode();
+    updatedHold.useCashier = UserManager::getCashier();
+    updatedHold.useBizDate = DateUtils::bizDate;
+    updatedHold.useDatetime = date.size() != 8   ? now
+                              : time.size() != 6 ? DateUtils::stringToDate(date, DateUtils::YMD_NS)
+                                                 : DateUtils::stringToDate(date + time, "YYYYMMDDJJNNSS");
+    return updatedHold;
 }

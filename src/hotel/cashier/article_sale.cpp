@@ -174,10 +174,10 @@ QList<AccountArticle> ArticleSale::articleLines() const
     return lines;
 }
 
-void ArticleSale::post(const QDateTime &begun, const Callback<QString> &posted, const Callback<Fault> &failed) const
+void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &posted, const Callback<Fault> &failed) const
 {
     auto sold = chargeLine();
-    sold.genDate = begun;
+    sold.genDate = startedAt;
     QList<Account> paid;
     for (const auto &payment : payments) {
         auto line = *payment.line;
@@ -194,13 +194,14 @@ void ArticleSale::post(const QDateTime &begun, const Callback<QString> &posted, 
     request.subject = saleSubjectPrefix + amount; // separate subjects, because several sales may be pending
     for (const auto &article : articles)
         request.key += article.code + ' ' + article.num.toString() + ',';
-    request.begun = begun;
+    request.begun = startedAt;
     request.text = LanguageUtil::getMessage(Language::text("sale_of"), amount);
     request.amount = amount;
     request.what = QVariant::fromValue(sold);
-    const auto send = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, sold, articleLines(), paid);
-    SendOnce<QString>{.request = request, .send = send, .findOnServer = findSale}(posted,
-                                                                                  request.withNotSentNote(failed));
+    const auto sendRequest =
+        std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, sold, articleLines(), paid);
+    SendOnce<QString>{.request = request, .send = sendRequest, .findOnServer = findSale}(
+        posted, request.withNotSentNote(failed));
 }
 
 ArticleSale ArticleSale::fromListRows(const QVariantList &closedRows, const QString &closeId)
@@ -209,24 +210,25 @@ ArticleSale ArticleSale::fromListRows(const QVariantList &closedRows, const QStr
     sale.closeId = closeId;
     const auto allArticles = LocalDBUtil::getCodeArticle();
     for (const auto &row : closedRows) {
-        const auto text = [&](const char *field) { return value(row, field).toString(); };
-        if (text("closeId") != closeId)
+        const auto fieldText = [&](const char *field) { return value(row, field).toString(); };
+        if (fieldText("closeId") != closeId)
             continue;
         sale.soldAt = value(row, "genDate").toDateTime();
-        if (text("item").isEmpty()) {
-            for (const auto &[shown, text] : {std::pair(&sale.taNo, text("taNo")), {&sale.remark, displayRemark(row)}})
-                if (!text.isEmpty())
-                    *shown += (shown->isEmpty() ? "" : "  ") + text;
+        if (fieldText("item").isEmpty()) {
+            for (const auto &[shownText, newText] :
+                 {std::pair(&sale.taNo, fieldText("taNo")), {&sale.remark, displayRemark(row)}})
+                if (!newText.isEmpty())
+                    *shownText += (shownText->isEmpty() ? "" : "  ") + newText;
             Account line;
-            line.taDescript = text("type");
-            line.taDescriptEn = text("typeEn");
+            line.taDescript = fieldText("type");
+            line.taDescriptEn = fieldText("typeEn");
             line.pay = value(row, "price").toDouble();
             sale.payments.emplaceBack().line = line;
             continue;
         }
         SoldArticle article;
-        article.descript = text("item");
-        article.descriptEn = text("itemEn");
+        article.descript = fieldText("item");
+        article.descriptEn = fieldText("itemEn");
         article.num = value(row, "count").toDouble();
         if (article.num != Quantity(0))
             article.price = value(row, "price").toDouble() / article.num.toDouble();

@@ -55,9 +55,9 @@ struct ArticleSale
 
     Account chargeLine() const;
     QList<AccountArticle> articleLines() const;
-    // Posts the sale and passes the settlement's number. `begun` is the time at which the user started the sale. It
+    // Posts the sale and passes the settlement's number. `startedAt` is the time at which the user started the sale. It
     // distinguishes a repeated request from a new sale of the same amount.
-    void post(const QDateTime &begun, const Callback<QString> &posted, const Callback<Fault> &failed) const;
+    void post(const QDateTime &startedAt, const Callback<QString> &posted, const Callback<Fault> &failed) const;
 
     // Creates the record of an earlier sale, to show it again. `closedRows` is the server's list of sales, with a row
     // for each article and for each payment.

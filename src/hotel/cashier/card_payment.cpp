@@ -91,11 +91,11 @@ CardPayment CardPayment::of(const Account &line)
 
 QString CardPayment::description() const
 {
-    const char *what = operation == u"creditCardAuthorization"         ? "hold_of"
-                       : operation == u"creditCardAuthorizationCancel" ? "release_of"
-                       : operation.endsWith(u"Cancel")                 ? "refund_of"
-                                                                       : "payment_of";
-    return LanguageUtil::getMessage(Language::text(what), st->amount);
+    const char *operationTextKey = operation == u"creditCardAuthorization"         ? "hold_of"
+                                   : operation == u"creditCardAuthorizationCancel" ? "release_of"
+                                   : operation.endsWith(u"Cancel")                 ? "refund_of"
+                                                                                   : "payment_of";
+    return LanguageUtil::getMessage(Language::text(operationTextKey), st->amount);
 }
 
 CardPayment CardPayment::makeCapture(const Accredit &hold, Account line)
@@ -138,7 +138,8 @@ CardPayment CardPayment::makeRefund(const Account &line, const QList<Account> &f
     const auto terminal = PosUtil::posType(line.taCode);
     QList<Account> paid; // payments by card, reduced by the amounts that were already refunded
     for (const auto &folioLine : folio) {
-        // If an amount was reserved without a terminal and charged later, its payment code has no terminal.
+        // An amount that was reserved without a terminal, but charged at one, keeps the payment code of the
+        // reservation, which has no terminal.
         const auto type = PosUtil::posType(folioLine.taCode);
         if (LineRemark::of(folioLine.taRemark).terminalText.isEmpty() || (type != terminal && type != PosUtil::EMPTY))
             continue;
@@ -187,24 +188,24 @@ CardPayment CardPayment::makeRelease(const Accredit &hold)
 
 CardPayment CardPayment::makeReversal(const QVariant &transaction, Num closeId)
 {
-    const auto text = [&](const char *field) { return value(transaction, field).toString(); };
+    const auto fieldText = [&](const char *field) { return value(transaction, field).toString(); };
     CardPayment payment;
-    payment.operation = text("type") == u"C" ? "creditCardAuthorizationFinishCancel" : "consumeCancel";
-    payment.taCode = text("taCode");
-    payment.undone = text("id");
+    payment.operation = fieldText("type") == u"C" ? "creditCardAuthorizationFinishCancel" : "consumeCancel";
+    payment.taCode = fieldText("taCode");
+    payment.undone = fieldText("id");
     payment.undoneFrom = closeId;
     payment.st = PosSt();
     auto &st = *payment.st;
-    st.amount = st.money = text("money");
-    st.referNo = text("creditNo"); // in these rows, `creditNo` is the reference number
-    st.cardNo = text("cardno");
-    st.validDate = text("validDate");
-    st.name = text("name");
-    st.idno = text("idno");
-    st.authNo = text("authNo");
-    st.channel = text("channel");
-    st.cdate = text("cdate");
-    st.dealDate = text("dealDate");
+    st.amount = st.money = fieldText("money");
+    st.referNo = fieldText("creditNo"); // in these rows, `creditNo` is the reference number
+    st.cardNo = fieldText("cardno");
+    st.validDate = fieldText("validDate");
+    st.name = fieldText("name");
+    st.idno = fieldText("idno");
+    st.authNo = fieldText("authNo");
+    st.channel = fieldText("channel");
+    st.cdate = fieldText("cdate");
+    st.dealDate = fieldText("dealDate");
     return payment;
 }
 

@@ -25,7 +25,8 @@ struct CardPayment : Record
     // The ids of the account lines that this payment is for, separated by ",".
     FIELD(QString, settled)
 
-    // The next functions only create the record of an operation. CardPayments::execute() then sends it to the terminal.
+    // The next functions only create the record of an operation. CardPayments::executePayment() then sends it to the
+    // terminal.
 
     // Creates a payment from a line of the guest's account (the "folio"). Creates a refund if the amount is negative.
     static CardPayment of(const Account &line);
@@ -40,7 +41,7 @@ struct CardPayment : Record
     // Creates a refund for a payment of a sale that was cancelled before it was posted.
     static CardPayment makeRefundOfUnposted(const CardPayment &original);
     static CardPayment makeRelease(const Accredit &hold);
-    // Creates the reversal of a card transaction. `transaction` is one of CardReversal::rows.
+    // Creates the reversal of a card transaction. `transaction` is one of CardReversal::transactionsToReverse.
     static CardPayment makeReversal(const QVariant &transaction, Num closeId = {});
 
     // Whether the payment was made at a card terminal. The payment code alone isn't enough: some lines have a code

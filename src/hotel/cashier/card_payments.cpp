@@ -45,9 +45,10 @@ void storePaidReference(const CardPayment &payment)
     if (payment.st->referNo.isEmpty())
         return;
     SealedStore::save(paidStorePath(), payment.st->referNo, payment.accnt().toDouble());
-    const auto paid = SealedStore::versions(paidStorePath());
-    if (paid.size() > 500) // users no longer have such old slips, so the oldest one can be removed
-        SealedStore::remove(paidStorePath(), paid.key(*std::min_element(paid.begin(), paid.end())));
+    const auto accountsBySlip = SealedStore::versions(paidStorePath());
+    if (accountsBySlip.size() > 500) // users no longer have such old slips, so the oldest one can be removed
+        SealedStore::remove(paidStorePath(),
+                            accountsBySlip.key(*std::min_element(accountsBySlip.begin(), accountsBySlip.end())));
 }
 
 bool isPaidOnOtherAccount(const CardPayment &payment)
@@ -65,8 +66,8 @@ Money possibleDuplicateAmount(const CardPayment &payment)
     return payment.isSale && payment.line->closeId.orZero() > 0 ? Money(0) : payment.line->pay;
 }
 
-// Stores the ids of the signed slip and the pre-authorisation. reportSettlements() links them with the settlement of
-// the payment later.
+// Stores the ids of the signed slip and the pre-authorisation. sendSettlementNumbers() links them with the settlement
+// of the payment later.
 void storeSettlementLinks(const CardPayment &payment, Num closeId = {})
 {
     if (payment.line)
@@ -138,15 +139,16 @@ QString CardPayments::duplicateWarning(Num account, Money amount)
 {
     QString question;
     for (const auto &number : SealedStore::versions(unreportedStorePath()).keys()) {
-        const auto paid = toRecord<CardPayment>(SealedStore::load(unreportedStorePath(), number));
-        const auto paidAmount = possibleDuplicateAmount(paid);
-        if (paid.accnt() != account || (paidAmount != amount && paidAmount != -amount))
+        const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unreportedStorePath(), number));
+        const auto paidAmount = possibleDuplicateAmount(earlierPayment);
+        if (earlierPayment.accnt() != account || (paidAmount != amount && paidAmount != -amount))
             continue;
-        markAsReported(paid);
-        const auto paidAt = paid.line ? paid.line->genDate : paid.hold->createDatetime;
+        markAsReported(earlierPayment);
+        const auto paidAt = earlierPayment.line ? earlierPayment.line->genDate : earlierPayment.hold->createDatetime;
         if (paidAmount == amount)
-            question = LanguageUtil::getMessage(Language::text(paid.isSale ? "card_unsold_alike" : "card_paid_alike"),
-                                                paid.description(), paidAt.toString(QStringLiteral("HH:mm")));
+            question = LanguageUtil::getMessage(
+                Language::text(earlierPayment.isSale ? "card_unsold_alike" : "card_paid_alike"),
+                earlierPayment.description(), paidAt.toString(QStringLiteral("HH:mm")));
     }
     return question;
 }
@@ -212,11 +214,11 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
 
 bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged)
 {
-    auto open = pendingPayments();
-    const auto found = std::find_if(open.begin(), open.end(), [&](const CardPayment &payment) {
+    auto openPayments = pendingPayments();
+    const auto found = std::find_if(openPayments.begin(), openPayments.end(), [&](const CardPayment &payment) {
         return payment.st->creditNo == unknown && !payment.charged;
     });
-    if (found == open.end())
+    if (found == openPayments.end())
         return false;
     auto payment = *found;
     if (wasCharged) {
@@ -347,7 +349,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
 // login to this one.
 void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, const Caller &caller)
 {
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     auto *login = UserManager::sessionContext();
     const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
     if (!payment.undone.isEmpty()) {
@@ -367,20 +369,20 @@ void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, cons
                                 }};
     if (!payment.line && payment.hold->isNew())
         return Deposits::postHold(*payment.hold, holdPosted, failed);
-    const auto update = [=](const Accredit &hold) {
+    const auto updateHold = [=](const Accredit &hold) {
         const auto &[updated, unknown] = withPostingTimeout(holdPosted, failed);
         AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
                                               updated, unknown);
     };
     if (!isRetry)
-        return update(*payment.hold);
+        return updateHold(*payment.hold);
     // If the amount is no longer reserved, the server has already processed an earlier attempt.
     const auto updateIfHeld = [=, hold = *payment.hold](const QList<Accredit> &held) mutable {
         const auto current = std::ranges::find(held, hold.id, &Accredit::id);
         if (current == held.end())
             return holdPosted();
         hold.modifyDatetime = current->modifyDatetime;
-        update(hold);
+        updateHold(hold);
     };
     const auto &[listed, unlisted] = withPostingTimeout<QList<Accredit>>({login, updateIfHeld}, failed);
     Deposits::fetchHolds({payment.hold->accnt}, listed, unlisted, payment.hold->accntType);
@@ -422,7 +424,7 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const C
                               : caller.done                          ? caller.done
                               : currentSalePayments.contains(number) ? onLateSalePayment
                                                                      : Callback<CardPayment>();
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     auto *login = UserManager::sessionContext();
     const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
     const CardPaymentError alreadyUsed{Language::text("card_known"), "XX"};
@@ -432,7 +434,7 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const C
         done.line->closeId = settlement;
         finish(done, {}, caller);
     };
-    const auto send = [=, this] {
+    const auto sendRequest = [=, this] {
         if (!postWithSale)
             return Deposits::post(*payment.line, {login, posted}, failed);
         awaitingPost.insert(payment.st->creditNo, caller.claim);
@@ -444,7 +446,7 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const C
         return finish(payment, alreadyUsed, caller);
     // ReceivableChanges itself checks whether an earlier attempt has succeeded.
     if (!isRetry || payment.line->isReceivable())
-        return send();
+        return sendRequest();
     // An earlier attempt may have been posted, even before a restart. If the user has entered the data of a slip by
     // hand, it may already have been used for another payment.
     const auto sendUnlessPosted = [=, this](const QList<Account> &lines) {
@@ -456,7 +458,7 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const C
                            ? finish(payment, alreadyUsed, caller)
                            : Deposits::markRequestDone(line, {login, [=] { posted(line.id, line.closeId); }});
         }
-        send();
+        sendRequest();
     };
     AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false, {login, sendUnlessPosted}, failed);
 }
@@ -502,15 +504,15 @@ void CardPayments::retryPending()
     if (terminal) // still in use by a payment from the previous login
         return retryTimer.start(retryInterval);
     reportSettlements();
-    auto open = pendingPayments();
+    auto openPayments = pendingPayments();
     // Payments of a sale are posted together with it. If the sale was cancelled, they are posted separately.
     const bool isSalePending = ArticleSale::hasPendingSale();
-    open.removeIf([&](const CardPayment &payment) {
+    openPayments.removeIf([&](const CardPayment &payment) {
         return awaitingPost.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
     });
-    if (open.isEmpty())
+    if (openPayments.isEmpty())
         return isSalePending ? retryTimer.start(retryInterval) : void();
-    const auto payment = open[nextPending++ % open.size()];
+    const auto payment = openPayments[nextPending++ % openPayments.size()];
     const Caller noCaller{{}, {}, claim(payment)};
     if (!noCaller.claim) // another process is handling it
         return retryTimer.start(retryInterval);
@@ -548,7 +550,7 @@ void CardPayments::discardPayments(const QList<CardPayment> &payments)
 
 void CardPayments::reportSettlements()
 {
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     auto *login = UserManager::sessionContext();
     for (const auto &key : SealedStore::versions(slipStorePath()).keys()) {
         const auto slips = SealedStore::load(slipStorePath(), key).toMap();
@@ -559,7 +561,7 @@ void CardPayments::reportSettlements()
         const Callback<Fault> failed{login, [this](const Fault &) { retryTimer.start(retryInterval); }};
         const Callback<> done{login, [key] { SealedStore::remove(slipStorePath(), key); }};
         const Callback<> next{login, [=, signs = listed("sign")] {
-                                  const IgnoreFailures background;
+                                  const IgnoreFailures ignoreFailures;
                                   FyFacadeService::updateSignCloseId(signs, closeId, true, done, failed);
                               }};
         FyFacadeService::updateAccreditCloseId(listed("accredit"), closeId, true, next, failed);

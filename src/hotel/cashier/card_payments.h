@@ -53,8 +53,8 @@ public:
     // To be called if the terminal doesn't reply, and the user has looked at its printed slips to find out whether the
     // card was charged. `unknown` is the number of the payment. Returns false if its outcome is already known.
     bool resolveUnknownPayment(const QString &unknown, bool wasCharged);
-    // Starts a new ArticleSale. If one of its payments succeeds after the caller of execute() has got an error, it is
-    // passed to `late`, so that it can be posted with the sale. Without `late`, it is posted separately.
+    // Starts a new ArticleSale. If one of its payments succeeds after the caller of executePayment() has got an error,
+    // it is passed to `late`, so that it can be posted with the sale. Without `late`, it is posted separately.
     void beginSale(const Callback<CardPayment> &late);
     // Continues with payments that aren't posted yet. Called after each login, and then by a timer.
     void retryPending();
@@ -64,7 +64,8 @@ public:
     // amount, but only after the form had shown an error or was closed. Returns an empty string if there is no such
     // payment, or if the user was already asked about it.
     QString duplicateWarning(Num account, Money amount);
-    // To be called if the user has seen that the payment has succeeded. duplicateWarning() no longer mentions it then.
+    // To be called if the user has seen that the payment has succeeded. duplicatePaymentWarning() no longer mentions it
+    // then.
     void markAsReported(const CardPayment &payment);
     bool isBusy() const { return terminal != nullptr; }
 
@@ -81,8 +82,8 @@ public:
     static inline std::chrono::milliseconds retryInterval{15000};
 
 Q_SIGNALS:
-    // The outcome of a payment has become known after execute() had reported an error, or after a restart. If it wasn't
-    // posted, the card wasn't charged.
+    // The outcome of a payment has become known after executePayment() had reported an error, or after a restart. If it
+    // wasn't posted, the card wasn't charged.
     void resolved(const CardPayment &payment, bool isPosted);
     // It is unknown whether the card was charged. Emitted once for each payment and user.
     void outcomeUnknown(const CardPayment &payment, const QString &why);

@@ -17,7 +17,7 @@ struct PosSt : Record
 };
 
 // The driver for one type of card terminal. Every operation calls its `answer` exactly once. If the outcome is Unknown,
-// for example because the connection was lost, call retry() to find out whether the card was charged.
+// for example because the connection was lost, call queryOutcome() to find out whether the card was charged.
 class IPosMisService
 {
 public:
@@ -38,6 +38,6 @@ public:
     static std::unique_ptr<IPosMisService> of(const QString &taCode);
     // Timeout of operate(). The guest has three minutes to insert the card and to enter the PIN.
     static inline std::chrono::milliseconds operationTimeout{200000};
-    // Timeout of retry(), which is shorter because the guest has nothing to do.
+    // Timeout of queryOutcome(), which is shorter because the guest has nothing to do.
     static inline std::chrono::milliseconds statusTimeout{30000};
 };

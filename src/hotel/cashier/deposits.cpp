@@ -118,7 +118,7 @@ const RequestKind paymentRequestKind("payment ", RequestKind::Guest, paymentRequ
 // Prepares a request that isn't executed twice if its reply gets lost. Deposits and pre-authorisations of an account
 // have the same subject. So the guest doesn't pay twice either if the user tries again with the other kind.
 template <IsRecord T>
-SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amount, const QDateTime &begun,
+SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amount, const QDateTime &startedAt,
                                  const std::function<void(Callback<Num>, Callback<Fault>)> &send, bool onPhone = false)
 {
     PendingRequest request;
@@ -130,7 +130,7 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     if constexpr (std::is_same_v<T, Account>)
         key << record.articleCode;
     request.key = key.join(u' ');
-    request.begun = begun;
+    request.begun = startedAt;
     request.text = text;
     request.amount = amount.toString();
     request.what = QVariantMap{{"isHold", std::is_same_v<T, Accredit>}, {"payment", QVariant::fromValue(record)}};
@@ -167,7 +167,8 @@ bool Deposits::isUnusualAmount(Money due, Money amount) { return amount.cents() 
 
 Account Deposits::toFolioLine(const FMasterDto &stay, const Payment &payment)
 {
-    const auto &[code, amount, cardNo, authNo, bank, remark, taNo, begun, memberCard, memberCardId, payer] = payment;
+    const auto &[code, amount, cardNo, authNo, bank, remark, taNo, startedAt, memberCard, memberCardId, payer] =
+        payment;
     auto line = newHotelRecord<Account>();
     line.accnt = stay.masterBase.id;
     line.subaccnt = 0;
@@ -178,7 +179,7 @@ Account Deposits::toFolioLine(const FMasterDto &stay, const Payment &payment)
     line.taDescriptEn = code.descriptEn;
     line.quantity = 1;
     line.pay = paymentKindOf(code) == PaymentKind::Refund ? Money(0) - amount : amount;
-    line.genDate = begun;
+    line.genDate = startedAt;
     line.taNo = StringUtils::nullToEmpty(taNo);
     // This label is always Chinese, because it is stored in the hotel's accounts.
     const auto card = memberCard.isEmpty() && !cardNo.isEmpty() ? QStringLiteral("卡号:") + cardNo : memberCard;
@@ -218,7 +219,7 @@ void Deposits::post(const Account &line, const Callback<Num> &posted, const Call
     if (line.isReceivable())
         return ReceivableChanges::post(ReceivableChanges::toEntry(line), phoneCode, posted, failed);
     auto *login = UserManager::sessionContext();
-    const auto send = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         const auto assignNumber = [=, line = line](Num id) mutable {
             line.id = id;
             assignVoucherNumber(line, {login, [=] { requestDone(id); }});
@@ -234,7 +235,7 @@ void Deposits::post(const Account &line, const Callback<Num> &posted, const Call
     const auto code = LanguageUtil::localizedName(line.taDescript, line.taDescriptEn);
     const auto text =
         isCharge ? PendingRequest::chargeText(line.charge, code) : PendingRequest::paymentText(line.pay, code);
-    auto once = makePaymentRequest(text, line, line.pay + line.charge, line.genDate, send, !phoneCode.isEmpty());
+    auto once = makePaymentRequest(text, line, line.pay + line.charge, line.genDate, sendRequest, !phoneCode.isEmpty());
     once.request.isCharge = isCharge;
     if (!settled.isEmpty()) {
         // When the user tries again, the selection may also contain payments that were posted for these lines
@@ -292,13 +293,13 @@ void Deposits::markRequestDone(const Account &line, const Callback<> &done)
 
 void Deposits::postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)
 {
-    const auto send = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         AccreditFacadeService::saveAccredit(holdKind(amount.taCode), amount, UserManager::getUserCode(),
                                             int(amount.accnt.toId()),
                                             {UserManager::sessionContext(), [=] { requestDone({}); }}, requestFailed);
     };
     const auto text = LanguageUtil::getMessage(Language::text("hold_of"), amount.amount.toString());
-    const auto once = makePaymentRequest(text, amount, amount.amount, amount.createDatetime, send);
+    const auto once = makePaymentRequest(text, amount, amount.amount, amount.createDatetime, sendRequest);
     once({UserManager::sessionContext(), [=](Num) { held(); }}, once.request.withNotSentNote(failed));
 }
 
@@ -312,9 +313,10 @@ void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accre
         accounts.first().toString(), kind,
         {login,
          [=](const QVariantList &rows) {
-             const auto first = toRecords<Accredit>(rows);
-             fetchHolds(accounts.mid(1), {login, [=](const QList<Accredit> &others) { listed(first + others); }},
-                        failed, kind);
+             const auto holdsOfFirstAccount = toRecords<Accredit>(rows);
+             fetchHolds(accounts.mid(1),
+                        {login, [=](const QList<Accredit> &others) { listed(holdsOfFirstAccount + others); }}, failed,
+                        kind);
          }},
         failed);
 }

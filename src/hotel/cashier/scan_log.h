@@ -22,10 +22,10 @@ QString accountText(const QVariant &row);
 // Returns the permission that the user needs to repair the row; empty if it can't be repaired.
 QString requiredPermission(const QVariant &row);
 // Makes the server post the missing payment or refund. Passes an error text. If it is empty, fetch the log again and
-// call repairResultText().
+// call postingResultText().
 void repair(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
-// Returns a message about the result of repair(). `listed` is the log after the repair: if it still contains the row,
-// the payment wasn't posted.
+// Returns a message about the result of postMissingPayment(). `listed` is the log after the repair: if it still
+// contains the row, the payment wasn't posted.
 QString repairResultText(const QVariant &row, const QVariantList &listed);
 
 } // namespace ScanLog

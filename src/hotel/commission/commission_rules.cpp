@@ -24,17 +24,18 @@ const QList<CommissionTransition> &CommissionTransition::all()
 
 bool CommissionTransition::isAllowed(const QString &from, const QString &to)
 {
-    return (from == New && to == New) ||
-           std::ranges::any_of(all(), [&](const auto &step) { return step.appliesTo(from) && step.to == to; });
+    return (from == New && to == New) || std::ranges::any_of(all(), [&](const CommissionTransition &step) {
+               return step.appliesTo(from) && step.to == to;
+           });
 }
 
 // Fails if a colleague has changed one of the records since it was shown.
 static void requireUnchanged(const QList<CmsList> &records, const Callback<> &unchanged, const Callback<Fault> &failed)
 {
-    CmsList example;
+    CmsList searchCriteria;
     if (records.size() == 1)
-        example.accnt = records[0].accnt;
-    const auto compare = [=](const Container &page) {
+        searchCriteria.accnt = records[0].accnt;
+    const auto compareWithServerRecords = [=](const Container &page) {
         QHash<qint64, CmsList> current;
         for (const auto &record : toRecords<CmsList>(page.results))
             current.insert(record.id.toId(), record);
@@ -44,23 +45,23 @@ static void requireUnchanged(const QList<CmsList> &records, const Callback<> &un
                     Fault::businessFault(LanguageUtil::getMessage(Language::text("commission_changed"), record.name)));
         unchanged();
     };
-    CmsCoodeFacadeService::listCmsListWithBusyMask(example, {}, {}, 0, 10000000,
-                                                   {UserManager::sessionContext(), compare}, failed);
+    CmsCoodeFacadeService::listCmsListWithBusyMask(searchCriteria, {}, {}, 0, 10000000,
+                                                   {UserManager::sessionContext(), compareWithServerRecords}, failed);
 }
 
 void CommissionTransition::apply(const QList<CmsList> &records, const Callback<> &done,
                                  const Callback<Fault> &failed) const
 {
-    const auto save = [=, to = to] {
-        auto changed = records;
-        for (auto &record : changed)
+    const auto saveWithNewState = [=, to = to] {
+        auto changedRecords = records;
+        for (auto &record : changedRecords)
             record.sta = to;
-        if (changed.size() == 1)
-            CmsCoodeFacadeService::saveOrUpdateCmsList(changed[0], done, failed);
+        if (changedRecords.size() == 1)
+            CmsCoodeFacadeService::saveOrUpdateCmsList(changedRecords[0], done, failed);
         else
-            CmsCoodeFacadeService::saveOrUpdateCmsListList(changed, done, failed);
+            CmsCoodeFacadeService::saveOrUpdateCmsListList(changedRecords, done, failed);
     };
-    requireUnchanged(records, {UserManager::sessionContext(), save}, failed);
+    requireUnchanged(records, {UserManager::sessionContext(), saveWithNewState}, failed);
 }
 
 std::optional<CodeCmsDetail> CommissionRule::ruleFor(const QList<CodeCmsDetail> &rules, const QString &rmtype)
@@ -130,11 +131,11 @@ void CommissionRule::findEarlierCommissions(const CodeCmsDetail &rule, const Cms
         const auto code = std::ranges::find(codes, record.cmscode, &CodeCms::code);
         if (code == codes.end())
             return found({});
-        CmsList example;
-        example.belongId = record.belongId;
+        CmsList searchCriteria;
+        searchCriteria.belongId = record.belongId;
         const auto day = record.bizDate.isValid() ? record.bizDate : QDateTime(DateUtils::bizDate);
         const auto [begin, end] = periodOf(*code, day.date());
-        CmsCoodeFacadeService::listCmsList(example, begin.startOfDay(), end.startOfDay(), 0, 10000000,
+        CmsCoodeFacadeService::listCmsList(searchCriteria, begin.startOfDay(), end.startOfDay(), 0, 10000000,
                                            {login, keepOthers});
     };
     CmsCoodeFacadeService::listCodeCms(CodeCms::exampleOfAll(), {login, findInPeriod});
@@ -243,42 +244,42 @@ bool fillMissingCodes(CmsList &record)
            !record.channel.isEmpty();
 }
 
-void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &begun, const Callback<> &saved,
+void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &startedAt, const Callback<> &saved,
                     const Callback<Fault> &failed)
 {
     if (!record.isNew()) {
-        auto changed = record;
+        auto recordToSave = record;
         if (record.amount > before.amount || record.belongId != before.belongId) {
-            changed.isAuto = "F";
-            changed.createUser = UserManager::getUserCode();
+            recordToSave.isAuto = "F";
+            recordToSave.createUser = UserManager::getUserCode();
         }
-        const auto save = [=] { CmsCoodeFacadeService::saveOrUpdateCmsList(changed, saved, failed); };
-        return requireUnchanged({before}, {UserManager::sessionContext(), save}, failed);
+        const auto saveRecord = [=] { CmsCoodeFacadeService::saveOrUpdateCmsList(recordToSave, saved, failed); };
+        return requireUnchanged({before}, {UserManager::sessionContext(), saveRecord}, failed);
     }
     PendingRequest request;
     request.subject = "commission of " + record.accnt.toString();
     request.text = record.name + ' ' + record.amount.toString();
     request.key =
         QStringList{record.belongId.toString(), record.cmscode, record.amount.toString(), record.remark}.join(' ');
-    request.begun = begun;
+    request.begun = startedAt;
     request.what = QVariant::fromValue(record);
-    const auto send = std::bind_front(CmsCoodeFacadeService::saveOrUpdateCmsList, record);
+    const auto sendRequest = std::bind_front(CmsCoodeFacadeService::saveOrUpdateCmsList, record);
     const auto fetchSimilarCommissions = [](const PendingRequest &sent, const Callback<QVariantList> &records,
                                             const Callback<Fault> &searchFailed) {
         const auto wanted = toRecord<CmsList>(sent.what);
-        CmsList example;
-        example.accnt = wanted.accnt;
-        example.belongId = wanted.belongId;
-        example.isAuto = wanted.isAuto;
+        CmsList searchCriteria;
+        searchCriteria.accnt = wanted.accnt;
+        searchCriteria.belongId = wanted.belongId;
+        searchCriteria.isAuto = wanted.isAuto;
         const auto filterMatching = [=](const Container &page) {
             records(filterRows(toRecords<CmsList>(page.results), [&](const CmsList &known) {
                 return known.cmscode == wanted.cmscode && known.amount == wanted.amount;
             }));
         };
-        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000,
+        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, 0, 10000000,
                                            {UserManager::sessionContext(), filterMatching}, searchFailed);
     };
-    createRecordOnce(request, send, fetchSimilarCommissions, saved, failed);
+    createRecordOnce(request, sendRequest, fetchSimilarCommissions, saved, failed);
 }
 
 QString selfAuditError(const QList<CmsList> &records, const QString &user)
@@ -324,21 +325,24 @@ void payCommissions(const QList<CmsList> &records, const CmsPay &payment, const 
     request.text = payment.companyName + ' ' + payment.amount.toString();
     request.what = QVariantMap{{"ids", ids}, {"payNo", payment.payNo}};
     auto *login = UserManager::sessionContext();
-    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
-        const auto pay = [=] { CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, requestDone, requestFailed); };
-        requireUnchanged(records, {login, pay}, requestFailed);
+    const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        const auto sendPayment = [=] {
+            CmsCoodeFacadeService::cmsListPay(ids.join(','), payment, requestDone, requestFailed);
+        };
+        requireUnchanged(records, {login, sendPayment}, requestFailed);
     };
     const auto findPayment = [=](const PendingRequest &sent, const Callback<bool> &found,
                                  const Callback<Fault> &searchFailed) {
-        CmsList example;
-        example.sta = Paid;
-        example.payNo = value(sent.what, "payNo").toString();
+        CmsList searchCriteria;
+        searchCriteria.sta = Paid;
+        searchCriteria.payNo = value(sent.what, "payNo").toString();
         const auto checkAllPaid = [=, ids = value(sent.what, "ids").toStringList()](const Container &page) {
-            const auto paid = filterRows(toRecords<CmsList>(page.results),
-                                         [&](const CmsList &record) { return ids.contains(record.id.toString()); });
-            found(paid.size() == ids.size());
+            const auto paidRecords = filterRows(toRecords<CmsList>(page.results), [&](const CmsList &record) {
+                return ids.contains(record.id.toString());
+            });
+            found(paidRecords.size() == ids.size());
         };
-        CmsCoodeFacadeService::listCmsList(example, {}, {}, 0, 10000000, {login, checkAllPaid}, searchFailed);
+        CmsCoodeFacadeService::listCmsList(searchCriteria, {}, {}, 0, 10000000, {login, checkAllPaid}, searchFailed);
     };
-    sendOnce(request, send, findPayment, paid, failed);
+    sendOnce(request, sendRequest, findPayment, paid, failed);
 }

@@ -11,7 +11,7 @@ inline constexpr QLatin1String New{"I"}, Audited{"A"}, Paid{"O"}, Cancelled{"X"}
 }
 
 // A command that changes the state of commission records, such as auditing or deleting them. The state Paid isn't set
-// by apply(), but by the server when it receives the payment.
+// by applyToRecords(), but by the server when it receives the payment.
 struct CommissionTransition
 {
     const char *caption, *icon;
@@ -65,10 +65,10 @@ void fillFromStay(CmsList &record, const FMasterDto &stay);
 bool fillMissingCodes(CmsList &record);
 
 // Saves a record. Fails if a colleague has changed it since it was loaded. If the reply for a new record gets lost and
-// the user saves it again, it isn't created twice; `begun` is the time at which the user started the entry. If the user
-// raises the amount or changes the company, the user becomes the record's author, and can't audit it (see
+// the user saves it again, it isn't created twice; `startedAt` is the time at which the user started the entry. If the
+// user raises the amount or changes the company, the user becomes the record's author, and can't audit it (see
 // selfAuditError).
-void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &begun, const Callback<> &saved,
+void saveCommission(const CmsList &record, const CmsList &before, const QDateTime &startedAt, const Callback<> &saved,
                     const Callback<Fault> &failed);
 // Returns an error text if `user` has entered one of these records, because they have to be audited by another user.
 QString selfAuditError(const QList<CmsList> &records, const QString &user);

@@ -11,7 +11,7 @@ namespace CmsCoodeFacadeService {
 inline constexpr auto destination = "codeCmsFacadeService";
 
 // Codes and their rules
-inline constexpr Remote<QList<CodeCms>(CodeCms example)> listCodeCms{destination, "listCodeCms"};
+inline constexpr Remote<QList<CodeCms>(CodeCms searchCriteria)> listCodeCms{destination, "listCodeCms"};
 inline constexpr Remote<std::optional<CodeCms>(HotelIds, QString code)> findCodeCmsByCode{destination,
                                                                                           "findCodeCmsByCode"};
 inline constexpr Remote<QList<CodeCmsDetail>(QString code)> listCodeCmsDetailByCode{destination,
@@ -22,13 +22,13 @@ inline constexpr Remote<void(CodeCmsDetail)> saveOrUpdateCodeCmsDetail{destinati
     deleteCodeCmsDetail{destination, "deleteCodeCmsDetail"};
 
 // Commission records and payments. `first` is the index of the first row, starting from 0.
-inline constexpr Remote<Container(CmsList example, QDateTime begin, QDateTime end, int first, int size)> listCmsList{
-    destination, "listCmsList", NoBusyMask};
+inline constexpr Remote<Container(CmsList searchCriteria, QDateTime begin, QDateTime end, int first, int size)>
+    listCmsList{destination, "listCmsList", NoBusyMask};
 // The same request as listCmsList, but the window shows that it is busy. For users who wait for the result.
 inline constexpr decltype(listCmsList) listCmsListWithBusyMask{destination, "listCmsList"};
 inline constexpr Remote<void(CmsList)> saveOrUpdateCmsList{destination, "saveOrUpdateCmsList"};
 inline constexpr Remote<void(QList<CmsList>)> saveOrUpdateCmsListList{destination, "saveOrUpdateCmsListList"};
-inline constexpr Remote<Container(CmsPay example, int first, int size)> listCmsPay{destination, "listCmsPay"};
+inline constexpr Remote<Container(CmsPay searchCriteria, int first, int size)> listCmsPay{destination, "listCmsPay"};
 // Saves a payment for the commission records with these ids, which are separated by commas. To cancel a payment, send
 // it with the state "X" and without ids.
 inline constexpr Remote<void(TextOrNull records, CmsPay)> cmsListPay{destination, "cmsListPay"};

@@ -22,8 +22,8 @@ const CompanyCategory *findCategory(const QString &category)
     static const QList<CompanyCategory> categories{{"C", StaticConst::CODE_XYJ, "C", "a.company_id"},
                                                    {"A", StaticConst::CODE_TDJ, "G", "a.agent_id"},
                                                    {"S", StaticConst::CODE_ZJJ, "A", "a.source_id"}};
-    const auto found = std::ranges::find(categories, category, &CompanyCategory::category);
-    return found == categories.end() ? nullptr : &*found;
+    const auto matchingCategory = std::ranges::find(categories, category, &CompanyCategory::category);
+    return matchingCategory == categories.end() ? nullptr : &*matchingCategory;
 }
 
 } // namespace

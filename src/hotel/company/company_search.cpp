@@ -67,11 +67,11 @@ QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 // server.
 void MivoUtil::companyName(const QString &id, const Callback<QString> &name)
 {
-    const auto known = translateToLocalLanguage("company_base", id);
+    const auto knownName = translateToLocalLanguage("company_base", id);
     const auto help = LocalDBUtil::getSysHelp("searchCompanyProfile");
-    if (known != id || !help || help->translateSql.trimmed().isEmpty())
-        return name(known == id ? QString() : known);
-    const BackgroundScope background({name, [name](const Fault &) { name({}); }});
+    if (knownName != id || !help || help->translateSql.trimmed().isEmpty())
+        return name(knownName == id ? QString() : knownName);
+    const BackgroundScope backgroundScope({name, [name](const Fault &) { name({}); }});
     CodeFacadeService::translateSql(help->translateSql, help->code, "1=1", id,
                                     {name, [name](const QVariantList &found) { name(found.value(0).toString()); }});
 }

@@ -17,8 +17,8 @@ QString text(const char *key) { return Language::text(QLatin1String(key)); }
 
 DoorcardDevice findEncoder(const DoorcardStation &station)
 {
-    if (const auto own = codeRow<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
-        return *own;
+    if (const auto configuredDevice = codeRow<DoorcardDevice>("id = ?", {station.deviceId.toInt()}))
+        return *configuredDevice;
     if (const auto any = codeRow<DoorcardDevice>("1"))
         return *any;
     DoorcardDevice thisMachine;
@@ -103,8 +103,10 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
     batch->options = options;
     batch->operationToken = token;
     const int limit = options.isCounted ? rules.limit(options.isForStay) : 0;
-    const auto isOver = [limit](const DoorcardMakeDto &row) { return row.selected && hasReachedLimit(row, limit); };
-    if (std::none_of(rows.begin(), rows.end(), isOver)) {
+    const auto exceedsLimit = [limit](const DoorcardMakeDto &row) {
+        return row.selected && hasReachedLimit(row, limit);
+    };
+    if (std::none_of(rows.begin(), rows.end(), exceedsLimit)) {
         batch->cards = selectedCards(rows, options.onePerPerson);
         return startNextCard(batch);
     }
@@ -114,7 +116,7 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
                        return;
                    auto remainingRows = rows;
                    for (auto &row : remainingRows)
-                       if (isOver(row)) {
+                       if (exceedsLimit(row)) {
                            row.selected = false;
                            Q_EMIT cardCountChangedBy(row, 0);
                        }
@@ -303,16 +305,17 @@ void DoorCardManager::continueBatch(const BatchPtr &batch, const EncoderReply &r
     const bool isLast = ++batch->index == batch->cards.size();
     const auto &card = batch->card;
     // Tells the user that a new card invalidates all other cards of the room.
-    const auto done = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
-                      validityText(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
-                                   reply.end.isValid() ? reply.end : card.dep);
+    const auto successText = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
+                             validityText(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
+                                          reply.end.isValid() ? reply.end : card.dep);
     const auto *title = batch->options.isCounted ? "write_card_success" : "door_card_refreshed";
     if (isLast)
-        return showMessage(done, title);
-    promptUser({done, text(title), text("go_on_write_card"), text("cancel_write_card")}, [=, this](Answer answer) {
-        if (answer == Yes)
-            startNextCard(batch);
-    });
+        return showMessage(successText, title);
+    promptUser({successText, text(title), text("go_on_write_card"), text("cancel_write_card")},
+               [=, this](Answer answer) {
+                   if (answer == Yes)
+                       startNextCard(batch);
+               });
 }
 
 void DoorCardManager::handleWrittenCard(Job job, const EncoderReply &reply, const Continuation &next)
@@ -362,11 +365,11 @@ void DoorCardManager::handleWrittenCard(Job job, const EncoderReply &reply, cons
              // The encoder has reported the lock of another room, so the card is recorded for that room.
              auto actualJob = job;
              actualJob.card.rmno = lock->rmno;
-             const auto warn = [=] {
+             const auto warnAboutWrongRoom = [=] {
                  showMessage(LanguageUtil::getMessage(text("door_card_wrong_room"), lock->rmno, job.card.rmno),
                              "write_card_error");
              };
-             recordCard(actualJob, warn, warn);
+             recordCard(actualJob, warnAboutWrongRoom, warnAboutWrongRoom);
          }},
         {this, [=](const Fault &) { recordAndContinue(); }});
 }

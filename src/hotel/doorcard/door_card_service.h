@@ -51,7 +51,7 @@ inline constexpr Remote<void(DoorcardMakeDto, bool ofStay)> singalDoorcardMake{d
 inline constexpr Remote<void(HotelIdTexts, DoorcardMakeDto, bool yes)> writeMainCardByNew{destination,
                                                                                           "writeMainCardByNew"};
 // Cancels a guest's card. Returns the guest's row with the new number of cards, or nothing if the guest has no card.
-inline constexpr Remote<std::optional<DoorcardMakeDto>(DoorcardBusiness example)> cancelCardByGuest{
+inline constexpr Remote<std::optional<DoorcardMakeDto>(DoorcardBusiness searchCriteria)> cancelCardByGuest{
     destination, "cancelCardByGuest"};
 
 // The guest that a card belongs to
@@ -59,9 +59,9 @@ inline constexpr Remote<std::optional<DoorcardMap>(QString lockNo)> readDoorcard
     destination, "readDoorcardMapbyLockNo", ReadOnly};
 inline constexpr Remote<std::optional<DoorcardLog>(QString cardNo, HotelIds)> fingLastDoorCardLogByCardno{
     destination, "fingLastDoorCardLogByCardno", ReadOnly};
-inline constexpr Remote<std::optional<DoorcardBusiness>(DoorcardBusiness example)> getDoorcardBusinessByEntity{
+inline constexpr Remote<std::optional<DoorcardBusiness>(DoorcardBusiness searchCriteria)> getDoorcardBusinessByEntity{
     destination, "getDoorcardBusinessByEntity"};
-inline constexpr Remote<QList<DoorcardBusiness>(DoorcardBusiness example)> getDoorcardBusinessByCardNo{
+inline constexpr Remote<QList<DoorcardBusiness>(DoorcardBusiness searchCriteria)> getDoorcardBusinessByCardNo{
     destination, "getDoorcardBusinessByCardNo"};
 // To be called before a card is written. Returns the guest if the card is still valid for one. Then it must not be
 // overwritten.
@@ -108,7 +108,7 @@ inline constexpr Remote<void(DoorcardDevice)> saveDoorcardDevice{destination, "s
     deleteDoorcardDevice{destination, "deleteDoorcardDevice"};
 
 // The log of door cards, and cards for the staff. The last argument of findDoorcardConfigByType() is always "F".
-inline constexpr Remote<QList<DoorcardLog>(DoorcardLog example)> doorcardLogRead{destination, "doorcardLogRead"};
+inline constexpr Remote<QList<DoorcardLog>(DoorcardLog searchCriteria)> doorcardLogRead{destination, "doorcardLogRead"};
 inline constexpr Remote<QVariant(DoorcardLog)> getLastCardLogByRmno{destination, "getLastCardLogByRmno"};
 inline constexpr Remote<std::optional<DoorcardConfig>(HotelIds, QString kind, QString f)> findDoorcardConfigByType{
     destination, "getDoorcardConfigByCardType"};

@@ -28,7 +28,8 @@ inline constexpr Remote<void(QString, QString, QString, QString, QString, QStrin
 // External systems, and the events in the hotel that they are notified of.
 namespace InterfaceMapFacadeService {
 inline constexpr auto destination = "interfaceMapFacadeService";
-inline constexpr Remote<QList<InterfaceMap>(InterfaceMap example)> listInterfaceMap{destination, "listInterfaceMap"};
+inline constexpr Remote<QList<InterfaceMap>(InterfaceMap searchCriteria)> listInterfaceMap{destination,
+                                                                                           "listInterfaceMap"};
 inline constexpr Remote<QList<InterfaceMap>(QString bizpoint)> listInterfaceMapByPoint{destination,
                                                                                        "listInterfaceMapByPoint"};
 inline constexpr Remote<void(InterfaceMap)> saveOrUpdateInterfaceMap{destination, "saveOrUpdateInterfaceMap"},
@@ -38,6 +39,6 @@ inline constexpr Remote<void(InterfaceMap)> saveOrUpdateInterfaceMap{destination
 // Restaurants and shops of the hotel, and their bills in the point-of-sale system.
 namespace PosInterfaceQuellanFacadeService {
 inline constexpr auto destination = "posInterfaceQuellanFacadeService";
-inline constexpr Remote<QList<PosInterfaceMap>(PosInterfaceMap example)> infoOfPosInterfaceMap2{
+inline constexpr Remote<QList<PosInterfaceMap>(PosInterfaceMap searchCriteria)> infoOfPosInterfaceMap2{
     destination, "infoOfPosInterfaceMap2"};
 } // namespace PosInterfaceQuellanFacadeService

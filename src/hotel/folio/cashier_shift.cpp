@@ -44,6 +44,6 @@ void checkBooksOpen(const Callback<> &open, const Callback<QString> &closed)
         areClosed ? closed(Language::text("books_are_closed")) : open();
     };
     // If the request fails, the books are assumed to be open. The server checks that again when the payment is posted.
-    const BackgroundScope background({login, [open](const Fault &) { open(); }});
+    const BackgroundScope backgroundScope({login, [open](const Fault &) { open(); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(), {login, reportStatus});
 }

@@ -48,14 +48,14 @@ void findChangedLines(const PendingRequest &sent, const Callback<bool> &found, c
     // The server changes either all lines or none, so it is enough to check the lines of one account.
     auto wanted = toRecords<Account>(sent.what.toList());
     wanted.removeIf([first = wanted.value(0).accnt](const Account &line) { return line.accnt != first; });
-    const auto compare = [=](const QList<Account> &current) {
+    const auto compareWithServerLines = [=](const QList<Account> &current) {
         found(!wanted.isEmpty() && std::ranges::all_of(wanted, [&](const Account &line) {
             return std::ranges::any_of(current,
                                        [&](const Account &other) { return isChangedAsRequested(line, other); });
         }));
     };
     AccountFacadeService::listAccountByAccnt(wanted.value(0).accnt, true, false,
-                                             {UserManager::sessionContext(), compare}, failed);
+                                             {UserManager::sessionContext(), compareWithServerLines}, failed);
 }
 
 void listFixedCharges(const PendingRequest &sent, const Callback<QVariantList> &rows, const Callback<Fault> &failed)
@@ -102,16 +102,16 @@ const RequestKind folioRequestKinds[]{
 
 } // namespace
 
-void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun,
+void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &startedAt,
                                  const Callback<> &done, const Callback<Fault> &failed)
 {
     PendingRequest pending;
     pending.subject = "room charge " + request.fixedCharge->arrangeCode;
     pending.key = request.fixedCharge->amount.toString();
-    pending.begun = begun;
+    pending.begun = startedAt;
     pending.text = LanguageUtil::getMessage(Language::text("room_charge_of"), room);
     pending.what = QVariant::fromValue(request);
-    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         // The server reports a refusal as a normal reply.
         const auto handleReply = [=](const QString &reply) {
             if (reply == u"SUCCESS")
@@ -120,33 +120,33 @@ void FolioChanges::addRoomCharge(const AccountDto &request, const QString &room,
         };
         FAccountSubFacadeService::addRoomCharge(request, {UserManager::sessionContext(), handleReply}, requestFailed);
     };
-    createRecordOnce(pending, send, listRoomCharges, done, failed);
+    createRecordOnce(pending, sendRequest, listRoomCharges, done, failed);
 }
 
 void FolioChanges::listSettlements(Num account, const Callback<QVariantList> &listed)
 {
-    const auto sort = [listed](QVariantList settlements) {
+    const auto passLatestFirst = [listed](QVariantList settlements) {
         std::ranges::sort(settlements, std::greater(),
                           [](const QVariant &row) { return value(row, "closeId").toDouble(); });
         listed(settlements);
     };
-    AccountFacadeService::listAccountClose(account, {UserManager::sessionContext(), sort});
+    AccountFacadeService::listAccountClose(account, {UserManager::sessionContext(), passLatestFirst});
 }
 
-void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTime &begun, const Callback<> &done,
+void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTime &startedAt, const Callback<> &done,
                                      const Callback<Fault> &failed)
 {
     PendingRequest pending;
     pending.subject = "settlement " + account.toString();
-    pending.begun = begun;
+    pending.begun = startedAt;
     pending.text = LanguageUtil::getMessage(Language::text("settle_back_of"), settlement.toString());
     pending.what = pending.key = settlement.toString();
-    const auto send =
+    const auto sendRequest =
         std::bind_front(AccountSubFacadeService::revocationCheckOut, FolioRequest{{account}, {}, settlement}.toDto());
-    sendOnce(pending, send, findReversedSettlement, done, failed);
+    sendOnce(pending, sendRequest, findReversedSettlement, done, failed);
 }
 
-void FolioChanges::changeLines(const QList<Account> &changed, const QString &text, const QDateTime &begun,
+void FolioChanges::changeLines(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
                                const Send &send, const Callback<> &done, const Callback<Fault> &failed)
 {
     PendingRequest pending;
@@ -155,14 +155,14 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
         pending.key += QStringList{line.id.toString(), line.charge.toString(),     line.pay.toString(),
                                    line.actFlag,       line.transAccnt.toString(), ""}
                            .join(u' ');
-    pending.begun = begun;
+    pending.begun = startedAt;
     pending.text = LanguageUtil::getMessage(Language::text("folio_change_of"), text);
     pending.what = toVariantRows(changed);
-    const auto finish = [=] {
+    const auto markPaymentsDone = [=] {
         discardPaymentRequests(changed);
         done();
     };
-    sendOnce(pending, send, findChangedLines, {UserManager::sessionContext(), finish}, failed);
+    sendOnce(pending, send, findChangedLines, {UserManager::sessionContext(), markPaymentsDone}, failed);
 }
 
 void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
@@ -171,10 +171,10 @@ void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<
     const auto isRelevant = [accounts](const PendingRequest &sent) {
         if (!sent.subject.startsWith(u"lines ") && !sent.subject.startsWith(u"room charge "))
             return false;
-        auto changed = FolioRequest::parseIds(sent.subject.section(u' ', -1));
+        auto changedAccounts = FolioRequest::parseIds(sent.subject.section(u' ', -1));
         for (const auto &line : toRecords<Account>(sent.what.toList()))
-            changed << line.accnt << line.transAccnt; // the accounts that the line is moved from and to
-        return std::ranges::any_of(changed, [&](Num account) { return accounts.contains(account); });
+            changedAccounts << line.accnt << line.transAccnt; // the accounts that the line is moved from and to
+        return std::ranges::any_of(changedAccounts, [&](Num account) { return accounts.contains(account); });
     };
     resolveEarlierRequests(isRelevant, proceed, failed);
 }
@@ -203,7 +203,7 @@ void FolioChanges::settleLines(const FolioRequest &request, const Callback<Num> 
 void FolioChanges::findSettlement(const FolioRequest &request, const Callback<std::optional<Num>> &found,
                                   const Callback<Fault> &failed)
 {
-    const auto compare = [=](const QList<Account> &current) {
+    const auto findCommonSettlement = [=](const QList<Account> &current) {
         Num number;
         for (const auto id : request.lines) {
             const auto line = std::ranges::find(current, id, &Account::id);
@@ -213,7 +213,7 @@ void FolioChanges::findSettlement(const FolioRequest &request, const Callback<st
         }
         found(number);
     };
-    listLines(request.accounts, false, {UserManager::sessionContext(), compare}, failed);
+    listLines(request.accounts, false, {UserManager::sessionContext(), findCommonSettlement}, failed);
 }
 
 void FolioChanges::listLines(QList<Num> rooms, bool openOnly, const Callback<QList<Account>> &listed,
@@ -240,9 +240,9 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &d
     pending.text = LanguageUtil::getMessage(Language::text("charge_of"), charge.amount.toString());
     pending.what = QVariant::fromValue(charge);
     auto *login = UserManager::sessionContext();
-    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         AccountFacadeService::updateFixedCharge(charge, {login, [requestDone](const QVariant &) { requestDone(); }},
                                                 requestFailed);
     };
-    createRecordOnce(pending, send, listFixedCharges, done, failed);
+    createRecordOnce(pending, sendRequest, listFixedCharges, done, failed);
 }

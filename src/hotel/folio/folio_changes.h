@@ -7,24 +7,24 @@
 struct FolioRequest;
 
 // Changes to a guest's account (the "folio"). If the reply gets lost and the user tries again, the change isn't made
-// twice. `begun` is the time at which the user started the operation. Pass the same time if it is repeated.
+// twice. `startedAt` is the time at which the user started the operation. Pass the same time if it is repeated.
 namespace FolioChanges {
 
 // Adds the price of a room to its account, for a whole day or half a day. The request can also contain several linked
 // rooms.
-void addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &begun, const Callback<> &posted,
+void addRoomCharge(const AccountDto &request, const QString &room, const QDateTime &startedAt, const Callback<> &posted,
                    const Callback<Fault> &failed);
 // Lists the settlements of an account, the latest first. A settlement marks a group of charges and payments as paid.
 void listSettlements(Num account, const Callback<QVariantList> &listed);
 // Reverses a settlement, so that its lines are open again. If guests have checked out with it, their check-out is
 // reversed, too.
-void reverseSettlement(Num account, Num settlement, const QDateTime &begun, const Callback<> &done,
+void reverseSettlement(Num account, Num settlement, const QDateTime &startedAt, const Callback<> &done,
                        const Callback<Fault> &failed);
 // Reverses, splits or moves several lines. `send` sends the request, and `changed` are the lines as they should be
 // afterwards. If the reply gets lost, they are compared with the lines on the server to find out whether the change has
 // arrived. `text` describes the change to the user.
 using Send = std::function<void(const Callback<> &done, const Callback<Fault> &failed)>;
-void changeLines(const QList<Account> &changed, const QString &text, const QDateTime &begun, const Send &send,
+void changeLines(const QList<Account> &changed, const QString &text, const QDateTime &startedAt, const Send &send,
                  const Callback<> &done, const Callback<Fault> &failed);
 // To be called before these accounts are settled. If the reply to an earlier change got lost, it may still arrive and
 // change the amount due. Calls `proceed` if there is no such change, otherwise `failed`.

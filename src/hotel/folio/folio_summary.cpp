@@ -9,11 +9,11 @@
 FolioSummary FolioSummary::of(const QString &packed)
 {
     const auto fields = packed.split(u',');
-    const auto money = [&](int i) {
+    const auto amountAt = [&](int i) {
         return Money::ofCents(parseScaledDecimal(fields.value(i).trimmed(), 2).value_or(0));
     };
-    const auto count = [&](int i) { return fields.value(i).toDouble(); };
-    return {money(0), money(2), money(4), money(5), int(count(1)), int(count(3))};
+    const auto countAt = [&](int i) { return fields.value(i).toDouble(); };
+    return {amountAt(0), amountAt(2), amountAt(4), amountAt(5), int(countAt(1)), int(countAt(3))};
 }
 
 QString shortAmount(Money amount)
@@ -155,16 +155,16 @@ QList<AccountTransRmDto> selectedLines(const QList<AccountTransRmDto> &lines, co
 
 QString folioFlags(const QVariant &line)
 {
-    const auto text = [&](const char *field) { return value(line, field).toString(); };
+    const auto fieldText = [&](const char *field) { return value(line, field).toString(); };
     QString flags;
-    const auto settled = text("closeFlag"), action = text("actFlag");
+    const auto settled = fieldText("closeFlag"), action = fieldText("actFlag");
     if (settled == u"B" || settled == u"C")
-        flags += (settled == u"B" ? settled : action) + text("closeId") + ';';
-    if (!text("transFlag").isEmpty() && value(line, "transAccnt").toDouble() > 0) {
+        flags += (settled == u"B" ? settled : action) + fieldText("closeId") + ';';
+    if (!fieldText("transFlag").isEmpty() && value(line, "transAccnt").toDouble() > 0) {
         if (action == u"LT" || action == u"LL")
-            flags += text("transFlag") + text("transRmno") + ';';
+            flags += fieldText("transFlag") + fieldText("transRmno") + ';';
         else if (action == u"LA")
-            flags += text("transFlag") + text("transAccnt") + ';';
+            flags += fieldText("transFlag") + fieldText("transAccnt") + ';';
     }
     return flags;
 }
@@ -196,8 +196,8 @@ QString LineRemark::fullText() const
 // Returns the text for a reason. Usually it is a code, but for reversed lines, the user can enter any text.
 static QString reasonText(const QString &reason)
 {
-    const auto known = reason.isEmpty() ? std::nullopt : codeRow<CodeReason>("code = ?", {reason});
-    return known ? LanguageUtil::localizedName(known->descript, known->descriptEn) : reason;
+    const auto reasonCode = reason.isEmpty() ? std::nullopt : codeRow<CodeReason>("code = ?", {reason});
+    return reasonCode ? LanguageUtil::localizedName(reasonCode->descript, reasonCode->descriptEn) : reason;
 }
 
 // Returns the reason and the remark of a line as they are shown to the user. From the data of a card terminal, only the

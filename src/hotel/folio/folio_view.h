@@ -31,7 +31,7 @@ struct FolioView
     // The balance of the room, including all guests who share it.
     Money amountOwed() const;
 
-    // A room that is settled together with others. rooms() begins with the room of this stay.
+    // A room that is settled together with others. roomsToSettle() begins with the room of this stay.
     struct Room
     {
         Num accnt;

@@ -24,7 +24,8 @@ void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callbac
     const auto extend = [request](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         sendMarketplaceRequest(OfflineCreditFacadeService::extend, request, requestDone, requestFailed);
     };
-    const auto find = [](const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &searchFailed) {
+    const auto findExtension = [](const PendingRequest &sent, const Callback<bool> &found,
+                                  const Callback<Fault> &searchFailed) {
         const auto wanted = toRecord<OfflineCreditExtend>(sent.what);
         const auto checkDeparture = [=](const std::optional<OfflineCreditMainDto> &current) {
             found(current && DateUtils::datetimeCompare(current->checkOut, wanted.checkOut) >= 0);
@@ -32,7 +33,7 @@ void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callbac
         OfflineCreditFacadeService::findMain({}, wanted.masterId, {UserManager::sessionContext(), checkDeparture},
                                              searchFailed);
     };
-    sendOnce(pending, extend, find, accepted, failed);
+    sendOnce(pending, extend, findExtension, accepted, failed);
 }
 
 void OfflineCreditCancel::send(const OfflineCreditCancel &request, const Callback<> &accepted,

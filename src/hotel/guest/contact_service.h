@@ -7,6 +7,6 @@ struct Contact;
 // The hotel's own address book.
 namespace CommonFacadeService {
 inline constexpr auto destination = "commonFacadeService";
-inline constexpr Remote<std::optional<Contact>(Contact example)> loadData{destination, "loadData", ReadOnly};
+inline constexpr Remote<std::optional<Contact>(Contact searchCriteria)> loadData{destination, "loadData", ReadOnly};
 inline constexpr Remote<void(Contact)> saveData{destination, "saveData"}, deleteData{destination, "deleteData"};
 } // namespace CommonFacadeService

@@ -81,9 +81,9 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Present
     for (const auto &[scope, matches, action] : rules) {
         if (matches(guests[shownIndex]))
             return {action, shownIndex};
-        const auto found = scope == AnyGuest ? std::ranges::find_if(guests, matches) : guests.end();
-        if (found != guests.end())
-            return {action, int(found - guests.begin())};
+        const auto matchingGuest = scope == AnyGuest ? std::ranges::find_if(guests, matches) : guests.end();
+        if (matchingGuest != guests.end())
+            return {action, int(matchingGuest - guests.begin())};
     }
     return {AddGuest, shownIndex};
 }

@@ -9,7 +9,7 @@ struct PresentGuest
     MasterGuest bookedGuest{}; // data on the server; empty for a new guest
     FactSource nameSource = FactSource::FormDefault;
     FactSource idNoSource = FactSource::FormDefault;
-    bool isDocumentScanned = false; // the guest's document was scanned at this desk
+    bool isDocumentScanned = false; // the guest's document was scanned in this form since the last save
     bool requiresIdNo = false;      // the guest can't check in without an ID number; false for guests in house
     bool isIdNoMissing = false;     // the ID number is required, but empty
     bool hasMobile = false;    // the user entered a mobile number, which a guest who replaces this one would inherit

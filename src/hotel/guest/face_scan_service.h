@@ -6,7 +6,7 @@ struct TaobaoFacescan;
 
 namespace TaobaoFacescanFacade {
 inline constexpr auto destination = "taobaoFacescanFacade";
-inline constexpr Remote<QList<TaobaoFacescan>(TaobaoFacescan example)> list{destination, "list"};
+inline constexpr Remote<QList<TaobaoFacescan>(TaobaoFacescan searchCriteria)> list{destination, "list"};
 inline constexpr Remote<void(TaobaoFacescan)> updateScanResultToMaster{destination, "updateScanResultToMaster"},
     update{destination, "update"};
 } // namespace TaobaoFacescanFacade

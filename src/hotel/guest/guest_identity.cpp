@@ -13,7 +13,7 @@ const QByteArray Name("name"), LatinName("name2"), IdNo("idNo"), CardNo("masterB
 const QByteArrayList contacts{"mobile", "phone", "email"};
 const QByteArrayList documentFields{"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
 
-// Fields that aren't tracked, because they have default values or are derived from other fields.
+// Fields for which no source is recorded, because they have default values or are derived from other fields.
 const QByteArrayList derivedFields{
     "profileType", "country", "nameCombine", "masterBase.memberType", "masterBase.innerCardId", "masterBase.isSend"};
 
@@ -86,32 +86,38 @@ GuestFacts GuestFacts::fromSource(GuestSource source, const QVariant &sourceData
 
 IdentityMatch GuestIdentity::match(const GuestFacts &next) const
 {
-    const auto known = toMasterGuest(knownFacts);
+    const auto knownGuest = toMasterGuest(knownFacts);
     const bool isUserInput = next.source == FactSource::UserInput;
-    if (known.name.isEmpty() || known.name == StaticConst::NoName || next.values.value(Name) == StaticConst::NoName ||
+    if (knownGuest.name.isEmpty() || knownGuest.name == StaticConst::NoName ||
+        next.values.value(Name) == StaticConst::NoName ||
         knownFacts.at(Name).source == FactSource::FormDefault) // no guest was named yet
-        return !isUserInput && areDifferentPeople(known, toMasterGuest(mergeFacts({}, next))) ? IdentityMatch::Different
-                                                                                              : IdentityMatch::Same;
+        return !isUserInput && areDifferentPeople(knownGuest, toMasterGuest(mergeFacts({}, next)))
+                   ? IdentityMatch::Different
+                   : IdentityMatch::Same;
     return isUserInput ? matchTyped(next) : matchFound(next);
 }
 
 // Compares the known guest with an entered name or number.
 IdentityMatch GuestIdentity::matchTyped(const GuestFacts &next) const
 {
-    const auto known = toMasterGuest(knownFacts), typed = toMasterGuest(mergeFacts(tentativeFacts, next));
+    const auto knownGuest = toMasterGuest(knownFacts),
+               guestWithTypedData = toMasterGuest(mergeFacts(tentativeFacts, next));
     const bool isNameEntered = tentativeFacts.contains(Name) || next.values.contains(Name);
     const bool isIdNoEntered = tentativeFacts.contains(IdNo) || next.values.contains(IdNo);
-    const bool isIdentified = MasterUtil::isIdentified(known), isTypingError = ::isTypo(typed, known);
+    const bool isIdentified = MasterUtil::isIdentified(knownGuest),
+               isTypingError = ::isTypo(guestWithTypedData, knownGuest);
 
-    if (!isNameEntered || MasterUtil::isSameName(known, typed))
+    if (!isNameEntered || MasterUtil::isSameName(knownGuest, guestWithTypedData))
         return IdentityMatch::Same;
-    if (typed.name.isEmpty()) // the user has cleared the name to enter another guest
+    if (guestWithTypedData.name.isEmpty()) // the user has cleared the name to enter another guest
         return IdentityMatch::Unsure;
-    if ((isTypingError && isNameFrom(FactSource::UserInput)) || (!isIdentified && mayBeSameName(known, typed)))
+    if ((isTypingError && isNameFrom(FactSource::UserInput)) ||
+        (!isIdentified && mayBeSameName(knownGuest, guestWithTypedData)))
         return IdentityMatch::Same;
     if (isNameFrom(FactSource::Booking) && !isTypingError) // another person may come instead of the guest who booked
         return IdentityMatch::Different;
-    if (isIdNoEntered && !known.idNo.isEmpty() && !isSameIdNo(typed.idNo, known.idNo)) // neither name nor number match
+    if (isIdNoEntered && !knownGuest.idNo.isEmpty() &&
+        !isSameIdNo(guestWithTypedData.idNo, knownGuest.idNo)) // neither name nor number match
         return IdentityMatch::Different;
     const bool hasMemberCard = !isEmpty(value(CardNo)) && sourceOf(CardNo) != FactSource::FormDefault;
     return isIdentified || isIdNoEntered || hasMemberCard || isNameFromBooking() ? IdentityMatch::Unsure
@@ -121,33 +127,34 @@ IdentityMatch GuestIdentity::matchTyped(const GuestFacts &next) const
 // Compares the known guest with one who was found by number or card, has shown a document, or was selected.
 IdentityMatch GuestIdentity::matchFound(const GuestFacts &next) const
 {
-    const auto known = toMasterGuest(knownFacts), typed = toMasterGuest(tentativeFacts),
+    const auto knownGuest = toMasterGuest(knownFacts), typedGuest = toMasterGuest(tentativeFacts),
                found = toMasterGuest(mergeFacts({}, next));
-    const bool isIdentified = MasterUtil::isIdentified(known) || !typed.idNo.isEmpty();
+    const bool isIdentified = MasterUtil::isIdentified(knownGuest) || !typedGuest.idNo.isEmpty();
     const bool isOtherProfile =
-        known.profileId.orZero() > 0 && found.profileId.orZero() > 0 && known.profileId != found.profileId;
-    const bool isNameSimilar = mayBeSameName(known, found);
+        knownGuest.profileId.orZero() > 0 && found.profileId.orZero() > 0 && knownGuest.profileId != found.profileId;
+    const bool isNameSimilar = mayBeSameName(knownGuest, found);
     const bool matchesUserInput =
-        (tentativeFacts.contains(Name) && (typed.name.isEmpty() || MasterUtil::isSameName(typed, found))) ||
-        (!typed.idNo.isEmpty() && found.idNo == typed.idNo);
+        (tentativeFacts.contains(Name) && (typedGuest.name.isEmpty() || MasterUtil::isSameName(typedGuest, found))) ||
+        (!typedGuest.idNo.isEmpty() && found.idNo == typedGuest.idNo);
     // The user has corrected one letter of the name. If the birthday is different, too, it is another person, such as a
     // brother.
     const bool isNameCorrected =
         isNameFrom(FactSource::UserInput) && knownFacts.contains("birth") && sourceOf("birth") < FactSource::UserInput;
-    const bool isBrother = isNameCorrected && found.birth.isValid() && known.birth.date() != found.birth.date();
+    const bool isBrother = isNameCorrected && found.birth.isValid() && knownGuest.birth.date() != found.birth.date();
 
     // Two people of the same name with different birthdays and documents. For a guest in house, the birthday may have
     // been entered wrongly. The booked guest's ID number may be missing: the server removes it if the room is checked
     // in for a guest whose name is written differently, and some profiles have none.
-    const bool isNamesake = isNameFromBooking() && !isSameIdNo(known.idNo, found.idNo) && known.birth.isValid() &&
-                            found.birth.isValid() && known.birth.date() != found.birth.date();
+    const bool isNamesake = isNameFromBooking() && !isSameIdNo(knownGuest.idNo, found.idNo) &&
+                            knownGuest.birth.isValid() && found.birth.isValid() &&
+                            knownGuest.birth.date() != found.birth.date();
 
     if (!next.hasName())
-        return areDifferentPeople(known, found) || isBrother ? IdentityMatch::Different : IdentityMatch::Same;
-    if (!known.idNo.isEmpty() && found.idNo == known.idNo &&
+        return areDifferentPeople(knownGuest, found) || isBrother ? IdentityMatch::Different : IdentityMatch::Same;
+    if (!knownGuest.idNo.isEmpty() && found.idNo == knownGuest.idNo &&
         knownFacts.at(IdNo).source != FactSource::UserInput) // the known guest's document was scanned
         return IdentityMatch::Same;
-    if (isNameSimilar && !isOtherProfile && !isNamesake && !areDifferentPeople(known, found))
+    if (isNameSimilar && !isOtherProfile && !isNamesake && !areDifferentPeople(knownGuest, found))
         return IdentityMatch::Same;
     // The card's holder only replaces a guest who is known by name alone, or whose name the user has overwritten.
     if (next.source == FactSource::MemberCard)
@@ -229,9 +236,9 @@ void GuestIdentity::removeFormerGuestData(const GuestFacts &next)
             return false;
         if (field == Name || field == LatinName)
             return next.hasName();
-        const bool belongsToNewGuest =
+        const bool isEnteredForNewGuest =
             fact.source == FactSource::UserInput && (next.source == FactSource::IdNumber || contacts.contains(field));
-        return field != "idCode" && fact.source != FactSource::FormDefault && !belongsToNewGuest;
+        return field != "idCode" && fact.source != FactSource::FormDefault && !isEnteredForNewGuest;
     });
     if (const auto name = knownFacts.find(Name); name != knownFacts.end())
         name->second.source = FactSource::FormDefault; // the new guest's name isn't confirmed yet
@@ -333,11 +340,11 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
 
 void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &loaded, FactSource source)
 {
-    const auto current = currentIdentity();
+    const auto identity = currentIdentity();
     GuestFacts edits{source};
     for (const auto &field : trackedFields())
         if (const auto value = MasterUtil::guestField(guest, field);
-            field != Name && field != IdNo && value != current.value(field)) {
+            field != Name && field != IdNo && value != identity.value(field)) {
             const bool isLoaded = value == MasterUtil::guestField(loaded, field);
             if (isLoaded)
                 entries.first().values[field] = value;
@@ -347,7 +354,7 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
                 edits.values[field] = value;
         }
     if (source == FactSource::ReportDocument)
-        edits.values[IdNo] = current.value(IdNo);
+        edits.values[IdNo] = identity.value(IdNo);
     if (!edits.values.isEmpty())
         entries << edits;
 }
@@ -361,13 +368,13 @@ void GuestFactLog::setTypedName(const QString &name)
     if (last != entries.rend() && last->source == FactSource::UserInput && !last->userDecision &&
         !last->values.contains(IdNo))
         entries.erase(std::next(last).base());
-    const auto now = currentIdentity();
+    const auto identity = currentIdentity();
     // After a guest was scanned, selected or confirmed by mistake, the user can enter the previous name to restore the
     // previous guest.
     const bool isNameScanned =
-        now.sourceOf(Name) == FactSource::MemberCard || now.sourceOf(Name) == FactSource::ReportDocument;
+        identity.sourceOf(Name) == FactSource::MemberCard || identity.sourceOf(Name) == FactSource::ReportDocument;
     const bool isReplacementConfirmed = std::ranges::any_of(entries, isConfirmedDifferent);
-    if (now.value(Name) != name && !((isNameScanned || isReplacementConfirmed) && restoreEarlierGuest(Name, name)))
+    if (identity.value(Name) != name && !((isNameScanned || isReplacementConfirmed) && restoreEarlierGuest(Name, name)))
         entries << GuestFacts{FactSource::UserInput, {{Name, name}, {LatinName, ""}}};
 }
 
@@ -398,13 +405,13 @@ bool GuestFactLog::restoreEarlierGuest(const QByteArray &field, const QString &e
 // the form is a short one that doesn't show them.
 void GuestFactLog::removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
 {
-    const auto now = currentIdentity();
-    const auto idNo = now.value(IdNo).toString();
+    const auto identity = currentIdentity();
+    const auto idNo = identity.value(IdNo).toString();
     const auto hasIdNo = [&](const GuestFacts &entry) { return entry.values.value(IdNo) == idNo; };
     const auto isEnteredIdNo = [](const GuestFacts &entry) {
         return entry.source == FactSource::UserInput && !isEmpty(entry.values.value(IdNo));
     };
-    if (idNo.isEmpty() || now.sourceOf(IdNo) != FactSource::UserInput)
+    if (idNo.isEmpty() || identity.sourceOf(IdNo) != FactSource::UserInput)
         return;
     QString foundName;
     for (const auto &entry : std::as_const(entries))
@@ -569,14 +576,14 @@ bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &form
     facts.setTypedIdNo(guest.masterGuest);
     facts.setTypedName(guest.masterGuest.name);
     facts.setLatinName(guest.masterGuest.name, guest.masterGuest.name2);
-    const auto now = facts.currentIdentity();
-    return now.needsUserDecision()
+    const auto identity = facts.currentIdentity();
+    return identity.needsUserDecision()
                ? std::ranges::none_of(QByteArrayList{IdNo, CardNo, "profileId", "birth"} + contacts,
                                       [&](const QByteArray &field) {
-                                          const auto current = guestField(guest, field);
-                                          return !isEmpty(current) && current == guestField(former, field);
+                                          const auto currentValue = guestField(guest, field);
+                                          return !isEmpty(currentValue) && currentValue == guestField(former, field);
                                       })
-               : now.isReplaced;
+               : identity.isReplaced;
 }
 
 QByteArrayList MasterUtil::personalFields(const MasterBase &base)
@@ -596,19 +603,20 @@ void MasterUtil::copyGuest(FMasterDto &guest, const FMasterDto &from)
 bool MasterUtil::clearFormerGuest(FMasterDto &guest, const FMasterDto &former)
 {
     GuestFactLog facts(former, GuestFactLog::isReservation(guest.masterBase));
-    auto typed = guest;
-    typed.masterGuest.name2 = former.masterGuest.name2; // the Latin name is replaced together with the name
-    facts.addEditedFields(typed, former);
-    const auto before = facts.currentIdentity();
+    auto guestWithTypedData = guest;
+    guestWithTypedData.masterGuest.name2 =
+        former.masterGuest.name2; // the Latin name is replaced together with the name
+    facts.addEditedFields(guestWithTypedData, former);
+    const auto identityBefore = facts.currentIdentity();
     facts.setTypedIdNo(guest.masterGuest);
     facts.setTypedName(guest.masterGuest.name);
     if (former.masterBase.sta == StaySta::RESERVED && facts.currentIdentity().needsUserDecision())
         facts.setUserDecision(IdentityMatch::Different);
-    const auto now = facts.currentIdentity();
-    GuestFactLog::applyChanges(guest, before, now);
-    if (now.isReplaced && guest.masterBase.isSend == u'T') // the local police system still has the former guest
+    const auto identityNow = facts.currentIdentity();
+    GuestFactLog::applyChanges(guest, identityBefore, identityNow);
+    if (identityNow.isReplaced && guest.masterBase.isSend == u'T') // the local police system still has the former guest
         guest.masterBase.isSend = 'F';
-    return now.isReplaced;
+    return identityNow.isReplaced;
 }
 
 bool MasterUtil::resetFormerGuest(FMasterDto &guest, const FMasterDto &former)
@@ -631,9 +639,9 @@ void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQu
         GuestFacts::fromSource(source, sourceData, source == GuestSource::Member ? "" : guestAtQuery.masterGuest.idNo);
     if (isDocumentScanned)
         facts.addFacts({FactSource::ReportDocument, {{IdNo, guestAtQuery.masterGuest.idNo}}});
-    const auto before = facts.currentIdentity();
+    const auto identityBefore = facts.currentIdentity();
     facts.addFacts(sourceFacts);
-    GuestFactLog::applyChanges(guest, before, facts.currentIdentity());
+    GuestFactLog::applyChanges(guest, identityBefore, facts.currentIdentity());
     if (const auto card = sourceFacts.values.value(CardNo).toString();
         !card.isEmpty() && guest.masterBase.memberNo == guestAtQuery.masterBase.memberNo)
         guest.masterBase.setCard(card, sourceFacts.values["masterBase.innerCardId"].toDouble());

@@ -108,12 +108,12 @@ bool containsNameWords(const QString &name, const QString &part)
     // Matches whole words first. Otherwise the initial in "J John" could be matched with the word "John".
     std::stable_partition(parts.begin(), parts.end(), std::not_fn(isInitial));
     return std::ranges::all_of(parts, [&](const QString &partWord) {
-        const auto found = std::ranges::find_if(words, [&](const QString &word) {
+        const auto matchingWord = std::ranges::find_if(words, [&](const QString &word) {
             return isInitial(partWord) ? word.startsWith(partWord[0]) : word == partWord;
         });
-        const bool isFound = found != words.end();
+        const bool isFound = matchingWord != words.end();
         if (isFound)
-            words.erase(found);
+            words.erase(matchingWord);
         return isFound;
     });
 }
@@ -235,10 +235,11 @@ bool MasterUtil::hasLatinLetters(const QString &name)
 
 bool MasterUtil::isSameName(const MasterGuest &guest, const MasterGuest &other)
 {
-    const auto matches = [](const QString &name, const QString &known) {
+    const auto isSameNonEmptyName = [](const QString &name, const QString &known) {
         return !name.isEmpty() && isSameName(name, known);
     };
-    return matches(guest.name, other.name) || matches(guest.name, other.name2) || matches(guest.name2, other.name);
+    return isSameNonEmptyName(guest.name, other.name) || isSameNonEmptyName(guest.name, other.name2) ||
+           isSameNonEmptyName(guest.name2, other.name);
 }
 
 bool MasterUtil::isSameGuest(const MasterGuest &guest, const MasterGuest &other)

@@ -8,9 +8,9 @@ RECORDS(GuestBase, GuestType, GuestPrefer, GuestBlack, GuestLinkBase, GuestLinkA
 template <class List>
 static auto findDefaultAddress(List &addresses)
 {
-    const auto found = std::find_if(addresses.begin(), addresses.end(),
-                                    [](const GuestLinkAddr &address) { return address.isDefault == u'T'; });
-    return found == addresses.end() ? addresses.begin() : found;
+    const auto defaultAddress = std::find_if(addresses.begin(), addresses.end(),
+                                             [](const GuestLinkAddr &address) { return address.isDefault == u'T'; });
+    return defaultAddress == addresses.end() ? addresses.begin() : defaultAddress;
 }
 
 GuestLinkAddr &GuestInfoDto::getDefaultAddr()

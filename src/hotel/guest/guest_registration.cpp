@@ -74,7 +74,7 @@ void sendReportedFlag(const PendingTask &task)
             PendingTask::retryLater([=] { sendReportedFlag(task); });
     };
     task.runWhenUnclaimed([=] {
-        const IgnoreFailures background; // shows no faults, because the user is already entering the next guest
+        const IgnoreFailures ignoreFailures; // shows no faults, because the user is already entering the next guest
         const auto taskData = task.data();
         FMasterFacadeService::updatePoliceSendFlag(
             value(taskData, "stay").toDouble(), value(taskData, "isSend").toString(),

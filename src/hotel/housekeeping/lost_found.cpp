@@ -20,7 +20,7 @@ LostAndFoundDto LostAndFoundDto::of(const LostFoundRep &lost)
 
 LostFoundReg LostFoundReg::ofRow(const QVariant &row)
 {
-    auto found = toRecord<LostFoundReg>(row);
-    found.pickDescript = value(row, "picDescript").toString();
-    return found;
+    auto foundItem = toRecord<LostFoundReg>(row);
+    foundItem.pickDescript = value(row, "picDescript").toString();
+    return foundItem;
 }

@@ -16,11 +16,11 @@ using namespace PosInterfaceQuellanFacadeService;
 
 MealRules MealRules::load()
 {
-    const auto on = [](const char *item) { return isOptionOn("package", item); };
-    return {.usesPortionImmediately = on("check_and_use"),
-            .confirmsDepartedGuest = on("reminder_invalid"),
-            .canChargeRoom = on("not_in_account"),
-            .acceptsPoints = on("allow_point_exchange"),
+    const auto isPackageOptionOn = [](const char *item) { return isOptionOn("package", item); };
+    return {.usesPortionImmediately = isPackageOptionOn("check_and_use"),
+            .confirmsDepartedGuest = isPackageOptionOn("reminder_invalid"),
+            .canChargeRoom = isPackageOptionOn("not_in_account"),
+            .acceptsPoints = isPackageOptionOn("allow_point_exchange"),
             .checksByAccount =
                 SysOptionUtil::getStringSysOptionByCatalogAndItem("package", "readCardLinkAccnt") == u"T",
             .supportsPointsPayment = UserManager::getHotelGroupCode() == u"KASTRO"};
@@ -48,8 +48,9 @@ MealCheck::NextStep MealCheck::nextStep(const MealRules &rules) const
 
 std::optional<PackageBfDetail> MealCheck::availableMeal() const
 {
-    const auto open = std::ranges::find_if(meals, [](const auto &meal) { return meal.remainingPortions() > 0; });
-    return open == meals.end() ? std::nullopt : std::optional(*open);
+    const auto mealWithPortions =
+        std::ranges::find_if(meals, [](const auto &meal) { return meal.remainingPortions() > 0; });
+    return mealWithPortions == meals.end() ? std::nullopt : std::optional(*mealWithPortions);
 }
 
 double MealCheck::remainingPortions() const
@@ -76,13 +77,14 @@ QString mealSubject(const PackageBfDetail &meal) { return SubjectPrefix::Meal + 
 
 void fetchUsedPortions(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {
-    const auto text = [&](const char *field) { return value(sent.what, field).toString(); };
-    const auto filterMatching = [=, code = text("code"),
-                                 portions = text("quantity").toDouble()](const QList<PosBfCost> &costs) {
+    const auto fieldText = [&](const char *field) { return value(sent.what, field).toString(); };
+    const auto filterMatching = [=, code = fieldText("code"),
+                                 portions = fieldText("quantity").toDouble()](const QList<PosBfCost> &costs) {
         uses(filterRows(
             costs, [&](const PosBfCost &cost) { return cost.code == code && cost.quantity.toDouble() == portions; }));
     };
-    breakFastCostList(text("accnt"), text("rmno"), "I", {UserManager::sessionContext(), filterMatching}, failed);
+    breakFastCostList(fieldText("accnt"), fieldText("rmno"), "I", {UserManager::sessionContext(), filterMatching},
+                      failed);
 }
 
 // Lists the breakfasts that were charged to the room, to find out whether a lost request has arrived.
@@ -126,7 +128,7 @@ void findMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &fou
     const auto findStay = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
             return found({});
-        const IgnoreFailures background;
+        const IgnoreFailures ignoreFailures;
         const auto reportCards = [found](const std::optional<FMasterDto> &stay) {
             found(stay ? stay->memberCards() : QStringList());
         };
@@ -154,8 +156,8 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     const auto pending =
         makeRequest(mealSubject(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
                     toMap(QVariant::fromValue(cost)));
-    const auto send = std::bind_front(breakFastUsed, cost);
-    sendMealRequest(std::bind_front(createRecordOnce, pending, send, fetchUsedPortions), used, failed);
+    const auto sendRequest = std::bind_front(breakFastUsed, cost);
+    sendMealRequest(std::bind_front(createRecordOnce, pending, sendRequest, fetchUsedPortions), used, failed);
 }
 
 void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
@@ -181,29 +183,29 @@ void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Ca
     const auto pending = makeRequest(
         "breakfast on " + rmno, rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
         QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
-    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              requestDone, requestFailed);
     };
-    sendMealRequest(std::bind_front(createRecordOnce, pending, send, fetchRoomBreakfasts), posted, failed);
+    sendMealRequest(std::bind_front(createRecordOnce, pending, sendRequest, fetchRoomBreakfasts), posted, failed);
 }
 
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,
                        const Callback<Fault> &failed)
 {
-    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         packagePointExchange({}, cardNo, points, rmno, {}, requestDone, requestFailed);
     };
-    const auto pay = [=](const std::optional<CardInfoDto> &card) {
+    const auto payFromCard = [=](const std::optional<CardInfoDto> &card) {
         if (!card)
-            return send(paid, failed); // let the server return the error text
+            return sendRequest(paid, failed); // let the server return the error text
         sendMealRequest(
             CardChange{.card = "breakfast " + rmno + ' ' + cardNo,
                        .text = LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
                        .formOpenedAt = newTimestamp(),
                        .entryQuery = CardEntryQuery::forPoints(card->cardBase, -Money(points.toDouble())),
-                       .send = send},
+                       .send = sendRequest},
             paid, failed);
     };
-    CardFacadeService::findCardInfoDtoByCardNo(cardNo, {UserManager::sessionContext(), pay}, failed);
+    CardFacadeService::findCardInfoDtoByCardNo(cardNo, {UserManager::sessionContext(), payFromCard}, failed);
 }

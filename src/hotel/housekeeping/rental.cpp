@@ -25,7 +25,7 @@ void Rental::lend(const Rental &rental, const Callback<> &lent, const Callback<F
     pending.begun = rental.beginDatetime;
     pending.text = Language::text("rental_thing") + u' ' + rental.pluCode;
     pending.what = QVariant::fromValue(rental);
-    const auto send = [rental](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [rental](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         RentalFacadeService::saveRental(
             rental, {UserManager::sessionContext(), [requestDone](const QVariant &) { requestDone(); }}, requestFailed);
     };
@@ -40,5 +40,5 @@ void Rental::lend(const Rental &rental, const Callback<> &lent, const Callback<F
         RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), QStringLiteral(""),
                                                  {UserManager::sessionContext(), filterByItem}, searchFailed);
     };
-    createRecordOnce(pending, send, fetchSimilarRentals, lent, failed);
+    createRecordOnce(pending, sendRequest, fetchSimilarRentals, lent, failed);
 }

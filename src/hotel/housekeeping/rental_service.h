@@ -10,8 +10,8 @@ namespace RentalFacadeService {
 inline constexpr auto destination = "rentalFacadeService";
 
 // The items that a guest has borrowed. If `linked` is true, those of all linked rooms are included.
-inline constexpr Remote<Num(bool linked, Rental example)> countRental{destination, "countRental"};
-inline constexpr Remote<void(bool linked, Rental example)> returnRentals{destination, "returnRentals"};
+inline constexpr Remote<Num(bool linked, Rental searchCriteria)> countRental{destination, "countRental"};
+inline constexpr Remote<void(bool linked, Rental searchCriteria)> returnRentals{destination, "returnRentals"};
 // Returns pairs of a Rental and its CodeRentalPlu. The second argument is always an empty string.
 inline constexpr Remote<QVariantList(Num stay, QString)> findRentalByAccntId{destination, "findRentalByAccntId"};
 inline constexpr Remote<QVariant(Rental)> saveRental{destination, "saveRental"},
@@ -30,8 +30,8 @@ inline constexpr Remote<QVariant()> findRentalFilters{destination, "findRentalFi
 // Adds or changes the items that guests can borrow. `action` is "add" or "update". `kind` is 1 for an item, and 2 for a
 // kind of items. The keys of `row` are the column names of the server's database.
 inline constexpr Remote<void(QString action, int kind, QVariantMap row)> operateRental{destination, "operateRental"};
-inline constexpr Remote<QList<CodeRentalSort>(CodeRentalSort example)> listCodeRentalSort{destination,
-                                                                                          "listCodeRentalSort"};
+inline constexpr Remote<QList<CodeRentalSort>(CodeRentalSort searchCriteria)> listCodeRentalSort{destination,
+                                                                                                 "listCodeRentalSort"};
 // Returns a page of a list. The first page is 1. `condition` may be null.
 inline constexpr Remote<Container(HotelIds, QString list, int page, int size, TextOrNull condition)> listBySyslistMeta{
     destination, "listBySyslistMeta"};

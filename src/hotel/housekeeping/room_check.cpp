@@ -44,11 +44,11 @@ RoomCheck RoomCheckReportInfoDto::toDoneCheck() const
 QString HouseKeepingSearchDto::condition() const
 {
     QStringList conditions{"1=1"};
-    const auto day = [](const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD"); };
+    const auto toDateText = [](const QDateTime &date) { return DateUtils::format(date, "YYYY-MM-DD"); };
     if (beginDate.isValid())
-        conditions += bindSqlValues(u"DATE(a.create_datetime) >= ?", {day(beginDate)});
+        conditions += bindSqlValues(u"DATE(a.create_datetime) >= ?", {toDateText(beginDate)});
     if (endDate.isValid())
-        conditions += bindSqlValues(u"DATE(a.create_datetime) <= ?", {day(endDate)});
+        conditions += bindSqlValues(u"DATE(a.create_datetime) <= ?", {toDateText(endDate)});
     if (!houseKeeper.isEmpty())
         conditions += bindSqlValues(u"a.house_keeper IN (?)", {QVariant(houseKeeper.split(',', Qt::SkipEmptyParts))});
     return conditions.join(QLatin1String(" AND "));

@@ -41,13 +41,13 @@ RoomCheckQueue::count(const QList<RoomCheckReportInfoDto> &requests, GuestClass 
     std::array<Count, kindCount> counts;
     std::array<QSet<QString>, kindCount> rooms;
     for (const auto &request : requests) {
-        const auto kind = kindOf(request);
-        if (!kind || !matchesGuestClass(request, guests) || rooms[*kind].contains(request.rmno))
+        const auto checkKind = kindOf(request);
+        if (!checkKind || !matchesGuestClass(request, guests) || rooms[*checkKind].contains(request.rmno))
             continue;
-        rooms[*kind].insert(request.rmno);
-        ++counts[*kind].all;
-        const bool isAnswered = withoutAnswered && *kind != Quick && request.sta == u"1";
-        counts[*kind].waiting += !isDone(request) && !isAnswered;
+        rooms[*checkKind].insert(request.rmno);
+        ++counts[*checkKind].all;
+        const bool isAnswered = withoutAnswered && *checkKind != Quick && request.sta == u"1";
+        counts[*checkKind].waiting += !isDone(request) && !isAnswered;
     }
     return counts;
 }

@@ -21,7 +21,7 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
     PendingRequest pending;
     pending.subject = "marketplace invoice " + request.id.toString();
     pending.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.invoiceTitle);
-    const auto send = [request](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [request](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         sendMarketplaceRequest(TaobaoInvoiceFacade::invoice, request, requestDone, requestFailed);
     };
     const auto findIssued = [id = request.id](const PendingRequest &, const Callback<bool> &found,
@@ -33,20 +33,20 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
         };
         TaobaoInvoiceFacade::list(issued, {UserManager::sessionContext(), findInvoice}, searchFailed);
     };
-    sendOnce(pending, send, findIssued, issued, failed);
+    sendOnce(pending, sendRequest, findIssued, issued, failed);
 }
 
-void InvoceDto::send(const InvoceDto &request, const QString &account, const QDateTime &begun, const Callback<> &issued,
-                     const Callback<Fault> &failed)
+void InvoceDto::send(const InvoceDto &request, const QString &account, const QDateTime &startedAt,
+                     const Callback<> &issued, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     PendingRequest pending;
     pending.subject = "tax invoice " + request.accntType + ' ' + account;
     pending.key = toJson(request);
-    pending.begun = begun;
+    pending.begun = startedAt;
     pending.text = LanguageUtil::getMessage(Language::text("invoice_of"), request.customerName);
     pending.what = QVariant::fromValue(request);
-    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         AccountSubFacadeService::saveInvoceInterface(UserManager::getHotelGroupId(), UserManager::getHotelId(), request,
                                                      {login, [requestDone](const QVariant &) { requestDone(); }},
                                                      requestFailed);
@@ -60,5 +60,5 @@ void InvoceDto::send(const InvoceDto &request, const QString &account, const QDa
             {login, [invoices](const QVariantList &rows) { invoices(copyFieldToId(rows, "recepitId")); }},
             searchFailed);
     };
-    createRecordOnce(pending, send, fetchInvoices, issued, failed);
+    createRecordOnce(pending, sendRequest, fetchInvoices, issued, failed);
 }

@@ -34,19 +34,19 @@ QString textOf(const QVariantMap &entry, const char *field)
 
 Receipt toReceipt(Num accnt, const QVariantMap &entry)
 {
-    const auto text = [&](const char *field) { return textOf(entry, field); };
+    const auto fieldText = [&](const char *field) { return textOf(entry, field); };
     Receipt receipt;
     receipt.id = idOf(entry, "recepitId");
     receipt.accntType = "FO";
     receipt.accnt = accnt.toString();
-    receipt.companyName = text("company_name");
-    receipt.sta = text("receipt_type");
+    receipt.companyName = fieldText("company_name");
+    receipt.sta = fieldText("receipt_type");
     receipt.flag = "1";
-    receipt.closeId = text("close_id");
+    receipt.closeId = fieldText("close_id");
     receipt.amount = amountOf(entry).toString();
     receipt.orgAmount = Money(entry["org_amount"].toDouble()).toString();
-    receipt.pcId = text("pc_id");
-    receipt.remark = text("remark");
+    receipt.pcId = fieldText("pc_id");
+    receipt.remark = fieldText("remark");
     return receipt;
 }
 
@@ -90,7 +90,7 @@ void updateInvoice(Num accnt, const QVariantMap &entry, const InvoiceCallback &d
 }
 
 SendOnce<QVariantMap> makeIssueRequest(const FMasterDto &stay, const InvoiceRegister &current, const QVariantMap &entry,
-                                       const QDateTime &begun)
+                                       const QDateTime &startedAt)
 {
     const auto accnt = stay.masterBase.id;
     PendingRequest request;
@@ -98,23 +98,24 @@ SendOnce<QVariantMap> makeIssueRequest(const FMasterDto &stay, const InvoiceRegi
     request.text = LanguageUtil::getMessage(Language::text("invoice_of"), number);
     request.subject = "invoice " + accnt.toString() + ' ' + number;
     request.what = number;
-    request.begun = begun;
-    const auto send = [=](const InvoiceCallback &done, const Callback<Fault> &failed) {
+    request.begun = startedAt;
+    const auto sendRequest = [=](const InvoiceCallback &done, const Callback<Fault> &failed) {
         FAccountSubFacadeService::saveReceipt(toReceipt(accnt, entry), {toReceiptLine(entry)},
                                               {UserManager::sessionContext(), [=] { done(entry); }}, failed);
     };
-    const auto find = [stay](const PendingRequest &sent, const Callback<std::optional<QVariantMap>> &found,
-                             const Callback<Fault> &failed) {
+    const auto findOnServer = [stay](const PendingRequest &sent, const Callback<std::optional<QVariantMap>> &found,
+                                     const Callback<Fault> &failed) {
         const auto findIssued = [=](const InvoiceRegister &current) { found(findIssuedInvoice(sent, current)); };
         InvoiceRegister::load(stay, {UserManager::sessionContext(), findIssued}, failed);
     };
-    const auto replace = [=](const QVariantMap &arrived, const InvoiceCallback &done, const Callback<Fault> &failed) {
+    const auto replaceArrivedInvoice = [=](const QVariantMap &arrived, const InvoiceCallback &done,
+                                           const Callback<Fault> &failed) {
         updateInvoice(accnt, replaceInvoice(arrived, entry), done, failed);
     };
     return {.request = request.withHighestRowId(invoicesWithNumber(current, number)),
-            .send = send,
-            .findOnServer = find,
-            .updateExisting = replace};
+            .send = sendRequest,
+            .findOnServer = findOnServer,
+            .updateExisting = replaceArrivedInvoice};
 }
 
 } // namespace
@@ -141,29 +142,29 @@ void InvoiceRegister::load(const FMasterDto &stay, const Callback<InvoiceRegiste
     FMasterFacadeService::findInvoiceSumCharge({}, stay.masterBase.id, summed, failed);
 }
 
-void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun,
+void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &startedAt,
                            const Callback<> &saved, const Callback<Fault> &failed)
 {
     const InvoiceCallback written{UserManager::sessionContext(), [saved](const QVariantMap &) { saved(); }};
     // Loads the invoices again first, because a colleague may have issued another one or reversed a settlement
     // meanwhile.
-    const auto check = [=](const InvoiceRegister &current) {
+    const auto sendUnlessIssued = [=](const InvoiceRegister &current) {
         const bool isNew = !idOf(entry, "recepitId").isSet();
-        const auto once = makeIssueRequest(stay, current, entry, begun);
+        const auto once = makeIssueRequest(stay, current, entry, startedAt);
         const auto sent = PendingRequest::find(once.request.subject);
         const auto existing = isNew && sent && !sent->isDone ? findIssuedInvoice(*sent, current) : std::nullopt;
         if (current.isWithinLimit(existing ? replaceInvoice(*existing, entry) : entry))
             return isNew ? once(written, failed) : updateInvoice(stay.masterBase.id, entry, written, failed);
         failed(Fault::businessFault(Language::text("dax_invoice_amount_notallowed")));
     };
-    load(stay, {UserManager::sessionContext(), check}, failed);
+    load(stay, {UserManager::sessionContext(), sendUnlessIssued}, failed);
 }
 
 QVariantList InvoiceRegister::ownInvoices() const
 {
-    auto own = rows;
-    own.removeIf([this](const QVariant &row) { return value(row, "accnt").toDouble() != accnt.toDouble(); });
-    return own;
+    auto invoices = rows;
+    invoices.removeIf([this](const QVariant &row) { return value(row, "accnt").toDouble() != accnt.toDouble(); });
+    return invoices;
 }
 
 Money InvoiceRegister::invoicedAmount(const QVariantMap &excluded) const

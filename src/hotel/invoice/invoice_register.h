@@ -17,17 +17,17 @@ struct InvoiceRegister
 
     static void load(const FMasterDto &stay, const Callback<InvoiceRegister> &loaded, const Callback<Fault> &failed);
     // Saves a new or changed invoice. The keys of `entry` are those of a row. If the reply gets lost and the user tries
-    // again, a new invoice isn't saved twice. `begun` is the time at which the user started the entry.
-    static void save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &begun, const Callback<> &saved,
-                     const Callback<Fault> &failed);
+    // again, a new invoice isn't saved twice. `startedAt` is the time at which the user started the entry.
+    static void save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &startedAt,
+                     const Callback<> &saved, const Callback<Fault> &failed);
 
     QVariantList ownInvoices() const; // the invoices for this stay, without those for linked stays
     // Returns the sum of all valid invoices except `excluded`.
     Money invoicedAmount(const QVariantMap &excluded = {}) const;
     // 0 if more was invoiced than allowed, for example because a settlement was reversed later.
     Money remainingAmount() const;
-    // Whether the sum of all invoices doesn't exceed `invoiceable` if `entry` is saved. Always true in hotels without a
-    // limit.
+    // Whether the sum of all invoices doesn't exceed `maxInvoiceTotal` if `entry` is saved. Always true in hotels
+    // without a limit.
     bool isWithinLimit(const QVariantMap &entry) const;
 
     static QVariantList types();

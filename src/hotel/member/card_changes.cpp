@@ -168,11 +168,11 @@ void openCardAccount(const CardBase &card, const QString &type, const QString &n
     request.begun = formOpenedAt;
     request.text = LanguageUtil::getMessage(Language::text("card_account_of"), name, card.cardNo);
     request.what = QVariantMap{{"card", card.id.toId()}, {"name", name}};
-    const auto send = [=](const Callback<CardAccountMaster> &done, const Callback<Fault> &failed) {
+    const auto sendRequest = [=](const Callback<CardAccountMaster> &done, const Callback<Fault> &failed) {
         CardFacadeService::addAccountByType(card.innerCardNo, type, name, remark, done, failed);
     };
     SendOnce<CardAccountMaster>{.request = request,
-                                .send = send,
+                                .send = sendRequest,
                                 .fetchCandidates = listAccountsByName,
                                 .matchCandidate = loadMatchingAccount}(opened, failed);
 }
@@ -183,14 +183,14 @@ static void compareWithLimit(const CardBase &card, const QString &limit, const C
         return;
     auto *login = UserManager::sessionContext();
     const auto fetchTreatAccount = [=](const std::optional<CardAccountMaster> &baseAccount) {
-        const auto compare = [=](const std::optional<CardAccountMaster> &treatAccount) {
+        const auto compareAvailableWithLimit = [=](const std::optional<CardAccountMaster> &treatAccount) {
             const auto available = (baseAccount ? baseAccount->availableAmount() : Money(0)) +
                                    (treatAccount ? treatAccount->availableAmount() : Money(0));
             if (available < Money(limit.toDouble()))
                 belowLimit(Num(limit.toDouble()).toString());
         };
         CardFacadeService::findCardAccountMasterByCardId(card.hotelGroupId.toString(), card.id.toString(), "TREAT",
-                                                         {login, compare});
+                                                         {login, compareAvailableWithLimit});
     };
     CardFacadeService::findCardAccountMasterBaseByCardId(card.id.toString(), {login, fetchTreatAccount});
 }
@@ -199,7 +199,7 @@ void MemberCardRules::checkBalanceLimit(const CardInfoDto &card, const Callback<
 {
     if (card.cardLevel.limitBalance.isEmpty())
         return;
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     const auto &cardBase = card.cardBase;
     if (cardBase.cardMaster.isEmpty())
         return compareWithLimit(cardBase, card.cardLevel.limitBalance, belowLimit);
@@ -207,10 +207,10 @@ void MemberCardRules::checkBalanceLimit(const CardInfoDto &card, const Callback<
     const auto checkMainCard = [=](const std::optional<CardBase> &main) {
         if (!main)
             return;
-        const auto compare = [=](const std::optional<CardLevel> &level) {
+        const auto compareWithLimitOfLevel = [=](const std::optional<CardLevel> &level) {
             compareWithLimit(*main, level ? level->limitBalance : QString(), belowLimit);
         };
-        CardFacadeService::findCardLevelByCode(main->hotelGroupId, main->cardLevel, {login, compare});
+        CardFacadeService::findCardLevelByCode(main->hotelGroupId, main->cardLevel, {login, compareWithLimitOfLevel});
     };
     CardFacadeService::findCardBaseById(cardBase.cardMaster.toDouble(), {login, checkMainCard});
 }

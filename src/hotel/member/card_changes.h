@@ -6,8 +6,9 @@
 
 struct FMasterDto;
 
-// Finds the entry that a change of a member card has created in one of the server's lists. `fields` has the expected
-// values. `true` matches any number except 0, and the name "pay-charge" stands for the difference of two fields.
+// Finds the entry that a change of a member card has created in one of the server's lists. `expectedValues` has the
+// expected values. `true` matches any number except 0, and the name "pay-charge" stands for the difference of two
+// fields.
 struct CardEntryQuery
 {
     QString list, condition;

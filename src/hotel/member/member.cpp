@@ -81,18 +81,19 @@ void CardBenefits::fetch(Num innerCardNo, bool isSelf, bool isNewStay, const Cal
 
 QString MivoUtil::cardError(const QVariant &card, const QDateTime &now)
 {
-    const auto text = [&card](const char *field) { return value(card, field).toString(); };
+    const auto fieldText = [&card](const char *field) { return value(card, field).toString(); };
     const auto errorText = [&](const char *key) {
-        return LanguageUtil::getMessage(Language::text(key), text("card_no"));
+        return LanguageUtil::getMessage(Language::text(key), fieldText("card_no"));
     };
     // The card is stopped, lost, cancelled, dormant or replaced.
-    if (QStringLiteral("OLXSM").contains(text("sta")) && !text("sta").isEmpty())
+    if (QStringLiteral("OLXSM").contains(fieldText("sta")) && !fieldText("sta").isEmpty())
         return errorText("card_no_used");
-    const auto day = [&](const char *field) { return value(card, field).toDateTime().date(); };
-    if (isOptionOn("member", "validate_card_date") && day("date_end").isValid() && day("date_end") < now.date())
+    const auto fieldDate = [&](const char *field) { return value(card, field).toDateTime().date(); };
+    if (isOptionOn("member", "validate_card_date") && fieldDate("date_end").isValid() &&
+        fieldDate("date_end") < now.date())
         return errorText("list_mem_has_end");
-    if (day("date_begin").isValid() && day("date_begin") > now.date())
-        return LanguageUtil::getMessage(Language::text("card_not_yet_valid"), text("card_no"),
+    if (fieldDate("date_begin").isValid() && fieldDate("date_begin") > now.date())
+        return LanguageUtil::getMessage(Language::text("card_not_yet_valid"), fieldText("card_no"),
                                         DateUtils::formatDate(value(card, "date_begin").toDateTime()));
     return {};
 }

@@ -70,13 +70,13 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     auto sentPerson = person;
     if (sentPerson.nation == u"CN" && !MasterUtil::birthDateFromIdNo(sentPerson).isValid())
         sentPerson.nation.clear();
-    const auto send = [=, *this](const Callback<CardBase> &done, const Callback<Fault> &failed) {
+    const auto sendRequest = [=, *this](const Callback<CardBase> &done, const Callback<Fault> &failed) {
         const auto returnCard = [done](const QVariantMap &reply) { done(toRecord<CardBase>(reply["CardBase"])); };
         FMemberFacadeService::registerMember({}, sentPerson, cardType, cardLevel, src, salesman, {login, returnCard},
                                              failed);
     };
     const SendOnce<CardBase> sendOnce{
-        .request = request, .send = send, .fetchCandidates = listCards, .matchCandidate = loadCard};
+        .request = request, .send = sendRequest, .fetchCandidates = listCards, .matchCandidate = loadCard};
     if (isReplyLost || person.idNo.isEmpty())
         return sendOnce(registered, failed);
     const auto registerIfFree = [=](const QList<VipGuestInfoDto> &members) {

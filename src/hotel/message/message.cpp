@@ -6,7 +6,7 @@ RECORDS(AsyncMessage, AlarmClock, MessageLocator, Alerts)
 
 void AlarmClock::updateRoomNumber(const QString &guest)
 {
-    const auto before = body.section(u' ', 0, 0), rmno = guest.section(u' ', 0, 0);
-    if (!rmno.isEmpty() && rmno != guest && body.startsWith(before + guest.mid(rmno.size())))
-        body.replace(0, before.size(), rmno);
+    const auto previousRoom = body.section(u' ', 0, 0), rmno = guest.section(u' ', 0, 0);
+    if (!rmno.isEmpty() && rmno != guest && body.startsWith(previousRoom + guest.mid(rmno.size())))
+        body.replace(0, previousRoom.size(), rmno);
 }

@@ -20,15 +20,15 @@ QVariantList currentHotelIds()
 
 QVariant guestMessage(const QVariant &row)
 {
-    const auto text = [&](const char *field) { return value(row, field).toString(); };
-    const QString body = Language::text("rmno_colon") + text("rmno") + u';' + Language::text("name_colon") +
-                         text("name") + u';' + Language::text("leave_message_colon") + text("content");
+    const auto fieldText = [&](const char *field) { return value(row, field).toString(); };
+    const QString body = Language::text("rmno_colon") + fieldText("rmno") + u';' + Language::text("name_colon") +
+                         fieldText("name") + u';' + Language::text("leave_message_colon") + fieldText("content");
     return QVariantMap{{"id", value(row, "id")},
                        {"accnt", value(row, "accnt")},
                        {"header", Language::text("guesthouse_ly")},
                        {"body", body},
                        {"createUser", value(row, "sendUser")},
-                       {"timeToLive", text("sta") == u"I" ? -1 : 0},
+                       {"timeToLive", fieldText("sta") == u"I" ? -1 : 0},
                        {"timestamp", value(row, "activeBegin").toDateTime().toMSecsSinceEpoch()}};
 }
 
@@ -114,7 +114,7 @@ void MessageCentre::refresh()
         answers->rows[source] = rows;
         finishRequest();
     };
-    const BackgroundScope background({owner, [finishRequest](const Fault &) { finishRequest(); }});
+    const BackgroundScope backgroundScope({owner, [finishRequest](const Fault &) { finishRequest(); }});
     // Only uses the latest reply. An older one may contain reminders that are done by now, and they must not ring
     // again.
     const auto storeAlarms = latestAlarms([storeRows](const QList<AlarmClock> &due) {
@@ -163,7 +163,7 @@ void MessageCentre::markHandled(const QVariantList &rows)
         Q_EMIT Service::dispatcher()->serviceError(fault, true);
     };
     // The requests run in the background, so that they don't interrupt the user.
-    const BackgroundScope background({this, failed});
+    const BackgroundScope backgroundScope({this, failed});
     for (const auto &row : rows) {
         const Num id = value(row, "id").value<Num>();
         if (row.metaType() == QMetaType::fromType<AlarmClock>()) {

@@ -16,7 +16,7 @@ public:
 
     const QVariantList &pending() const { return pendingRows; }
     const QVariantList &done() const { return doneRows; }
-    // Whether the last refresh() has fetched all kinds of messages. If a request fails, the rows from the refresh
+    // Whether the last fetchMessages() has fetched all kinds of messages. If a request fails, the rows from the refresh
     // before are kept.
     bool isComplete() const { return complete; }
 

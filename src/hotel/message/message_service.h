@@ -52,7 +52,7 @@ inline constexpr Remote<void(HotelIds)> updateAsyncMessageForCompress{destinatio
 // Messages that have to be passed on to guests.
 namespace MessageLocatorFacadeService {
 inline constexpr auto destination = "messageLocatorFacadeService";
-inline constexpr Remote<QList<MessageLocator>(MessageLocator example)> list{destination, "list"};
+inline constexpr Remote<QList<MessageLocator>(MessageLocator searchCriteria)> list{destination, "list"};
 inline constexpr Remote<QVariantList(HotelIds)> auditMessageNotConvey{destination, "auditMessageNotConvey", NoBusyMask},
     auditMessageConvey{destination, "auditMessageConvey", NoBusyMask};
 inline constexpr Remote<void(Num message)> conveyMessage{destination, "conveyMessage"},

@@ -11,11 +11,11 @@ static constexpr QLatin1String settingHeader{"LocalStoreDB"}, codeHeader{"CODE_S
 bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Callback<> &success)
 {
     const HotelIds hotel;
-    const auto from = UserManager::getWorkStationCode();
+    const auto senderWorkStation = UserManager::getWorkStationCode();
     const QStringList fields{Language::text("kestrin_interface_set"),
                              hotel.group.toString(),
                              hotel.hotel.toString(),
-                             from,
+                             senderWorkStation,
                              setting.addresses,
                              receivers,
                              settingHeader,
@@ -25,7 +25,8 @@ bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Ca
     const auto body = fields.join(SPLIT_CHAR);
     if (!LocalSettings::isShareable(setting.key, setting.value) || body.count(SPLIT_CHAR) != fields.size() - 1)
         return false;
-    AsyncMessageFacadeService::saveNormalMessage(hotel, from, receivers, settingHeader, body, "86400000", success);
+    AsyncMessageFacadeService::saveNormalMessage(hotel, senderWorkStation, receivers, settingHeader, body, "86400000",
+                                                 success);
     return true;
 }
 

@@ -187,14 +187,14 @@ const FMasterDto &RegisteredGuests::addToStay(FMasterDto &stay, const PoliceGues
                                             MasterUtil::isPartialName(stayGuest, person));
     };
     auto &others = stay.masterLiveList;
-    const auto find = [&](const auto &matches) {
-        const auto other = std::ranges::find_if(others, matches);
-        return matches(stay) ? &stay : other == others.end() ? nullptr : &*other;
+    const auto findSharer = [&](const auto &matches) {
+        const auto matchingSharer = std::ranges::find_if(others, matches);
+        return matches(stay) ? &stay : matchingSharer == others.end() ? nullptr : &*matchingSharer;
     };
     // Looks for a guest with the same document first, and then for one whose document is still missing.
-    auto *stayGuest = find([&](const FMasterDto &other) { return hasSameIdNo(other, edited); });
+    auto *stayGuest = findSharer([&](const FMasterDto &other) { return hasSameIdNo(other, edited); });
     if (!stayGuest)
-        stayGuest = find(mayBeSameGuest);
+        stayGuest = findSharer(mayBeSameGuest);
     if (!stayGuest) {
         others << StayDesk::newSharer(stay);
         stayGuest = &others.last();
@@ -208,14 +208,14 @@ const FMasterDto &RegisteredGuests::addToStay(FMasterDto &stay, const PoliceGues
 ResrvListDto RegisteredGuests::makeReservedRoom(const QVariant &line, const PoliceGuestLog &guest,
                                                 const FMasterDto &edited)
 {
-    const auto id = [&](const char *field) { return Num(value(line, field).toDouble()); };
+    const auto fieldId = [&](const char *field) { return Num(value(line, field).toDouble()); };
     ResrvListDto room;
     room.type = "detail";
     room.sta = StaySta::RESERVED;
     room.isselect = true;
-    room.id = value(line, "rmno").toString().isEmpty() ? Num(0) : id("id");
-    room.rsvId = id("rsvId");
-    room.masterRsvSrcId = id("rsvSrcId").toString();
+    room.id = value(line, "rmno").toString().isEmpty() ? Num(0) : fieldId("id");
+    room.rsvId = fieldId("rsvId");
+    room.masterRsvSrcId = fieldId("rsvSrcId").toString();
     room.rmtype = guest.rmtype;
     room.rmno = guest.rmno;
     room.rmnum = "1";

@@ -12,7 +12,7 @@ namespace RegisteredGuests {
 
 using Guests = QList<PoliceGuestLog>;
 
-// Converts the guests for the query that returns their records.
+// Converts guests from the police system to the parameter of listMasterGuestByPolice(), which returns their records.
 QVariantList toQueryRecords(const QList<ScannedGuest> &registered);
 
 // If `isCheckedIn` is true, returns all guests who have checked in. Otherwise returns the guests who haven't. If `rmno`

@@ -5,9 +5,9 @@
 
 PriceChart PriceChart::of(QVariantList rows)
 {
-    const auto day = [](const QVariant &row) { return DateUtils::parseDateString(value(row, "date").toString()); };
+    const auto rowDate = [](const QVariant &row) { return DateUtils::parseDateString(value(row, "date").toString()); };
     std::stable_sort(rows.begin(), rows.end(),
-                     [&](const QVariant &a, const QVariant &b) { return day(a).date() < day(b).date(); });
+                     [&](const QVariant &a, const QVariant &b) { return rowDate(a).date() < rowDate(b).date(); });
     PriceChart chart{rows, {}};
     for (const auto &row : rows)
         for (const auto &name : row.toMap().keys())
@@ -19,11 +19,11 @@ PriceChart PriceChart::of(QVariantList rows)
 QString PriceChart::tooltip(const QVariant &row, const QString &series)
 {
     const auto values = row.toMap();
-    const auto text = [&](const QString &name) {
+    const auto valueText = [&](const QString &name) {
         const auto figure = values.value(name);
         return figure.typeId() == QMetaType::Double ? Num(figure.toDouble()).toString() : figure.toString();
     };
     const auto secondKey = series + "Rem";
-    return text("date") + series + ':' + text(series) +
-           (values.contains(secondKey) ? '/' + text(secondKey) : QString());
+    return valueText("date") + series + ':' + valueText(series) +
+           (values.contains(secondKey) ? '/' + valueText(secondKey) : QString());
 }

@@ -47,11 +47,11 @@ static QString contentKey(const CodeRatecodeDetailAdjust &adjustment)
 }
 
 void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
-                        const QDateTime &begun, const Callback<> &saved, const Callback<Fault> &failed)
+                        const QDateTime &startedAt, const Callback<> &saved, const Callback<Fault> &failed)
 {
     PendingRequest pending;
     pending.subject = "rate adjustment " + (adjustment.isNew() ? adjustment.name : adjustment.id.toString());
-    pending.begun = begun;
+    pending.begun = startedAt;
     pending.key = adjustment.isAudit + u' ' + contentKey(adjustment);
     for (const auto &period : periods)
         pending.key += period.beginDate.toString(Qt::ISODate) + period.endDate.toString(Qt::ISODate);
@@ -62,19 +62,19 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
                                       const Callback<Fault> &searchFailed) {
         RatecodeFacadeService::listRatecodeAdjustUnAudit(UserManager::getHotelGroupId(), "", listed, searchFailed);
     };
-    const auto send = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
-        const auto save = [=] {
+    const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
+        const auto saveAdjustment = [=] {
             const auto &method = adjustment.isNew() ? RatecodeFacadeService::saveRatecodeAdjustAndSub
                                                     : RatecodeFacadeService::updateRatecodeAdjustAndSub;
             method(adjustment, periods.isEmpty() ? QVariant() : QVariant::fromValue(periods), requestDone,
                    requestFailed);
         };
         if (adjustment.isAudit == u'F')
-            return save();
+            return saveAdjustment();
         const auto saveIfUndecided = [=](const QList<CodeRatecodeDetailAdjustDto> &known) {
-            const auto current = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
-            if (current == known.end() || current->isAudit == u'F')
-                return save();
+            const auto savedAdjustment = std::ranges::find(known, adjustment.id, &CodeRatecodeDetailAdjustDto::id);
+            if (savedAdjustment == known.end() || savedAdjustment->isAudit == u'F')
+                return saveAdjustment();
             requestFailed(Fault::businessFault(
                 LanguageUtil::getMessage(Language::text("rates_adjust_decided"), adjustment.name)));
         };
@@ -97,12 +97,12 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
         fetchAdjustments({login, filterMatching}, searchFailed);
     };
     if (adjustment.isNew())
-        return createRecordOnce(pending, send, findMatching, saved, failed);
-    const auto find = [=](const PendingRequest &sent, const Callback<bool> &found,
-                          const Callback<Fault> &searchFailed) {
+        return createRecordOnce(pending, sendRequest, findMatching, saved, failed);
+    const auto findSavedAdjustment = [=](const PendingRequest &sent, const Callback<bool> &found,
+                                         const Callback<Fault> &searchFailed) {
         findMatching(sent, {login, [found](const QVariantList &matches) { found(!matches.isEmpty()); }}, searchFailed);
     };
-    sendOnce(pending, send, find, saved, failed);
+    sendOnce(pending, sendRequest, findSavedAdjustment, saved, failed);
 }
 
 bool canBeAdjusted(const QVariant &ratecode)

@@ -44,10 +44,10 @@ struct CodeRatecodeDetailAdjustDto : CodeRatecodeDetailAdjust
 };
 
 // Saves a new adjustment, or the decision to approve or refuse one. Fails if a colleague has already decided. If the
-// reply gets lost and the user tries again, it isn't saved twice. `begun` is the time at which the user started the
+// reply gets lost and the user tries again, it isn't saved twice. `startedAt` is the time at which the user started the
 // operation; pass the same time if it is repeated.
 void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<CodeRatecodeDetailAdjustSub> &periods,
-                        const QDateTime &begun, const Callback<> &saved, const Callback<Fault> &failed);
+                        const QDateTime &startedAt, const Callback<> &saved, const Callback<Fault> &failed);
 
 // Whether two periods have a day in common. That isn't allowed in an adjustment, because the price of that day would be
 // changed twice.

@@ -12,28 +12,29 @@ static QList<CodeBase> markets() { return LocalDBUtil::getCodeBaseByParentCode(S
 
 QList<CodeBase> filterMarketCode(const QString &category)
 {
-    auto found = markets();
+    auto marketsOfRateCategory = markets();
     if (!category.isEmpty())
-        found.removeIf([&](const CodeBase &market) { return !market.codeCategory.split(u',').contains(category); });
-    return found;
+        marketsOfRateCategory.removeIf(
+            [&](const CodeBase &market) { return !market.codeCategory.split(u',').contains(category); });
+    return marketsOfRateCategory;
 }
 
 QList<CodeBase> filterCompanyMarketLink(const QString &companyKind)
 {
     static const QHash<QString, QString> flags{
         {"C", StaticConst::CODE_XYJ}, {"G", StaticConst::CODE_TDJ}, {"A", StaticConst::CODE_ZJJ}};
-    auto found = markets();
+    auto marketsOfCompanyKind = markets();
     if (companyKind.isEmpty())
-        return found;
+        return marketsOfCompanyKind;
     const auto flag = flags.value(companyKind);
-    found.removeIf([&](const CodeBase &market) {
+    marketsOfCompanyKind.removeIf([&](const CodeBase &market) {
         const auto categories = market.codeCategory.split(u',');
         return flag.isEmpty() || std::none_of(categories.begin(), categories.end(), [&](const QString &category) {
                    return LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode(StaticConst::RATECODE_CATEGROY, category) ==
                           flag;
                });
     });
-    return found;
+    return marketsOfCompanyKind;
 }
 
 std::optional<CodeBase> getMarketCatagoryByFlag(const QString &flag)

@@ -30,8 +30,8 @@ QString companyMarket(const QVariant &company, const QString &category)
 {
     const auto market = value(company, "market").toString();
     const auto marketsOfCategory = MivoUtil::filterMarketCode(category);
-    const auto matches = [&](const CodeBase &code) { return code.code == market; };
-    return std::any_of(marketsOfCategory.begin(), marketsOfCategory.end(), matches) ? market : QString();
+    const auto isCompanyMarket = [&](const CodeBase &code) { return code.code == market; };
+    return std::any_of(marketsOfCategory.begin(), marketsOfCategory.end(), isCompanyMarket) ? market : QString();
 }
 
 // Defaults for a class of stays, such as day uses: the flag of the rate category, and the names of the hotel's options
@@ -169,8 +169,8 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     termsBeforeCard.reset();
     ratecodeCache = {};
 
-    const auto now = pricedFields();
-    defaultDepartureTime = isByHour() ? QTime(12, 0) : now.dep.time();
+    const auto currentFields = pricedFields();
+    defaultDepartureTime = isByHour() ? QTime(12, 0) : currentFields.dep.time();
     originalTerms.reset();
     // The form may have been restored with a price that still needs approval.
     const auto &before = received.masterBase;
@@ -180,12 +180,12 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     priceWithoutReason.reset();
     if (!isNew() && (block < 0 ? before.dscReason : source.dscReason).isEmpty())
         priceWithoutReason = realRate;
-    allowedPrice = isNew() || now.negoRate != negoRate ? now.negoRate : realRate;
+    allowedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
     // If the offer is already known, the user needn't wait for it after changing to another block or screen.
-    const auto matches = [&](const auto &offer) {
-        return offer.first == pricedQuery && offer.second.price == now.negoRate;
+    const auto isCurrentOffer = [&](const auto &offer) {
+        return offer.first == pricedQuery && offer.second.price == currentFields.negoRate;
     };
-    const auto offer = std::ranges::find_if(offerCache, matches);
+    const auto offer = std::ranges::find_if(offerCache, isCurrentOffer);
     const bool isOfferCached = offer != offerCache.end();
     if (isOfferCached)
         hourlyOffer = offer->second;
@@ -196,7 +196,7 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
                                        : queryOf(source, source.rsvArrDate.date(), false);
     const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, pricedQuery));
     isPriceAgreed = isPriceUnknown && !isNew() && isOnlyDateChanged(storedQuery, pricedQuery);
-    if (isPriceUnknown || !now.realRate.isSet())
+    if (isPriceUnknown || !currentFields.realRate.isSet())
         fetchPrice();
 }
 
@@ -226,8 +226,9 @@ bool Pricing::isNew() const { return block < 0 ? stay().isNew() : stay().rsvSrcL
 
 Pricing::PriceQuery Pricing::currentQuery() const
 {
-    const auto now = pricedFields();
-    return {now.ratecode, now.paidRmtype(), block < 0 ? firstNight(now.stayTime()) : now.arr.date(), isByHour()};
+    const auto currentFields = pricedFields();
+    return {currentFields.ratecode, currentFields.paidRmtype(),
+            block < 0 ? firstNight(currentFields.stayTime()) : currentFields.arr.date(), isByHour()};
 }
 
 // A price that the booking centre controls stays the same if only the date or the rate code changes.
@@ -261,22 +262,22 @@ void Pricing::applySelection()
         if (rateKind().partner == RateKind::Member && !base.memberNo.isEmpty())
             return chooseCard(base.memberNo, true);
     }
-    const auto before = std::exchange(pricedQuery, currentQuery());
-    if (before == pricedQuery && !pricedFields().realRate.isSet())
+    const auto previousQuery = std::exchange(pricedQuery, currentQuery());
+    if (previousQuery == pricedQuery && !pricedFields().realRate.isSet())
         fetchPrice(); // the server may have a price now
-    if (!needsNewPrice(before, pricedQuery))
+    if (!needsNewPrice(previousQuery, pricedQuery))
         return;
-    isPriceAgreed = isOnlyDateChanged(before, pricedQuery);
+    isPriceAgreed = isOnlyDateChanged(previousQuery, pricedQuery);
     if (!isPriceAgreed)
         priceWithoutReason.reset();
-    if (pricedQuery.ratecode != before.ratecode)
+    if (pricedQuery.ratecode != previousQuery.ratecode)
         base.mktactCode = "";
     if (pricedQuery.ratecode.isEmpty())
         autoFill.revert("ratecode");
-    else if (pricedQuery.ratecode != before.ratecode)
+    else if (pricedQuery.ratecode != previousQuery.ratecode)
         findRatecode([this](const QVariant &row) { applyRatecodeDefaults(row); });
     if (selectedGuestType && pricedQuery.byHour && pricedQuery.ratecode.isEmpty() &&
-        (!before.byHour || pricedQuery.rmtype != before.rmtype))
+        (!previousQuery.byHour || pricedQuery.rmtype != previousQuery.rmtype))
         findHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
     fetchPrice();
     Q_EMIT changed();
@@ -290,8 +291,8 @@ void Pricing::resetForRateKind()
     handledCategoryFlag = rate.flag;
     isPriceAgreed = false;
     auto &base = stay().masterBase;
-    const auto now = pricedFields();
-    now.ratecode.clear();
+    const auto currentFields = pricedFields();
+    currentFields.ratecode.clear();
     for (const auto *by : {"company", "ratecode"})
         autoFill.revert(by);
     autoFill.apply("card", {{"packages", {}}});
@@ -302,7 +303,7 @@ void Pricing::resetForRateKind()
     clearCardUnlessMemberPays(rate);
     if (!isExistingStay())
         applyRateKindDefaults(rate);
-    now.realRate = allowedPrice;
+    currentFields.realRate = allowedPrice;
     // If one block becomes free of charge, the whole reservation does. If the user then selects another kind of rate,
     // the blocks get their previous prices again.
     auto &blocks = stay().rsvSrcList;
@@ -375,12 +376,12 @@ void Pricing::chooseClass(const QString &rsvClass)
         }
     }
     const bool isReservation = block >= 0;
-    const auto now = pricedFields();
+    const auto currentFields = pricedFields();
     // If a stay changes from nights to hours, the hours begin now, or at the arrival if the guest has arrived on this
     // business day. All other stays last at least one night, even if a previous day use went beyond midnight.
-    const bool needsNewDates = rsvClass == u"D" || stay().isDayuse() || now.stayTime().nights() < 1;
+    const bool needsNewDates = rsvClass == u"D" || stay().isDayuse() || currentFields.stayTime().nights() < 1;
     if (stay().isNew() || (isExistingStay() && needsNewDates)) {
-        auto days = now.stayTime();
+        auto days = currentFields.stayTime();
         const auto time = DateUtils::serverTime();
         const bool hasNights = days.arr.date() < DateUtils::bizDate.value().date();
         if (!isReservation && (stay().isNew() || (rsvClass == u"D" && hasNights)))
@@ -393,8 +394,8 @@ void Pricing::chooseClass(const QString &rsvClass)
             days.dep = dateTimeAt(days.dep.date(), defaultDepartureTime);
             days.setNights(isExistingStay() ? 1 : classRates->nights);
         }
-        now.arr = days.arr;
-        now.dep = days.dep;
+        currentFields.arr = days.arr;
+        currentFields.dep = days.dep;
     }
     base.rsvClass = rsvClass == u"L" ? QString(StayClass::ORDINARY) : rsvClass;
 
@@ -406,7 +407,7 @@ void Pricing::chooseClass(const QString &rsvClass)
         category = optionValue("walkin", classRates->category);
     if (category.isEmpty())
         Q_EMIT rejected("hour_category_missing");
-    now.ratecodeCategory = category;
+    currentFields.ratecodeCategory = category;
     Q_EMIT daysChanged();
     if (selectedGuestType)
         selectedGuestType = &RateGuestType::of(rsvClass == u"G" ? RateGuestType::Group : RateGuestType::Individual);
@@ -415,14 +416,14 @@ void Pricing::chooseClass(const QString &rsvClass)
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
     else if (!isReservation && (!isExistingStay() || rsvClass != u"F"))
-        setIfNotEmpty(now.ratecode, optionValue(classRates->catalog, classRates->ratecode));
+        setIfNotEmpty(currentFields.ratecode, optionValue(classRates->catalog, classRates->ratecode));
     if (selectedGuestType && !isReservation && stay().isNew())
         MivoUtil::setClassDefaults(stay());
     // The guest has already shown a member card.
     const auto members = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (members && formInputMode != ByRatecode && !isReservation && stay().isNew() && rsvClass == u"F" &&
         !base.memberNo.isEmpty()) {
-        now.ratecodeCategory = members->code;
+        currentFields.ratecodeCategory = members->code;
         if (selectedGuestType)
             selectedGuestType = &RateGuestType::of(RateGuestType::Member);
     }
@@ -433,19 +434,20 @@ void Pricing::chooseClass(const QString &rsvClass)
 void Pricing::chooseGuestType(RateGuestType::Type type)
 {
     selectedGuestType = &RateGuestType::of(type);
-    const auto now = pricedFields();
+    const auto currentFields = pricedFields();
     // A saved reservation keeps its rate code until the user selects another one.
-    const auto own = hasSpecialRates() || (block >= 0 && !stay().isNew()) ? now.ratecode : QString();
-    if (own.isEmpty())
+    const auto currentRatecode =
+        hasSpecialRates() || (block >= 0 && !stay().isNew()) ? currentFields.ratecode : QString();
+    if (currentRatecode.isEmpty())
         if (const auto category =
                 MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(selectedGuestType->categoryFlag))))
-            now.ratecodeCategory = category->code;
+            currentFields.ratecodeCategory = category->code;
     stay().masterBase.cmscode = "";
     resetForRateKind();
-    now.ratecode = own;
+    currentFields.ratecode = currentRatecode;
     // The guest has already shown a member card.
     if (const auto &cardNo = stay().masterBase.memberNo;
-        type == RateGuestType::Member && own.isEmpty() && !cardNo.isEmpty())
+        type == RateGuestType::Member && currentRatecode.isEmpty() && !cardNo.isEmpty())
         return chooseCard(cardNo, true);
     applySelection();
 }
@@ -453,9 +455,9 @@ void Pricing::chooseGuestType(RateGuestType::Type type)
 void Pricing::chooseCompany(const QVariant &profile)
 {
     auto &base = stay().masterBase;
-    const auto text = [&](const char *name) { return value(profile, name).toString(); };
+    const auto fieldText = [&](const char *name) { return value(profile, name).toString(); };
     selectedCompany = profile;
-    const char type = text("sys_cat").isEmpty() ? 0 : text("sys_cat")[0].toLatin1();
+    const char type = fieldText("sys_cat").isEmpty() ? 0 : fieldText("sys_cat")[0].toLatin1();
     setCompany(stay(), selectedGuestType || !type ? payerRateKind().profileType : type,
                value(profile, "id").toDouble());
     autoFill.revert("company");
@@ -464,21 +466,21 @@ void Pricing::chooseCompany(const QVariant &profile)
         return chooseRatecode(formInputMode == ByRatecode ? pricedFields().ratecode : QString());
     }
     const auto &rate = payerRateKind();
-    autoFill.apply("company", {{"salesman", AutoFill::codeOrNull(text("saleman"))}});
+    autoFill.apply("company", {{"salesman", AutoFill::codeOrNull(fieldText("saleman"))}});
     if (block < 0 || selectedGuestType || type == rate.profileType)
-        autoFill.apply("company", {{"src", AutoFill::codeOrNull(text("src"))}});
+        autoFill.apply("company", {{"src", AutoFill::codeOrNull(fieldText("src"))}});
     if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
-        const BackgroundScope quiet(this, &Pricing::failed);
+        const BackgroundScope backgroundScope(this, &Pricing::failed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
     // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
     // for reservations also accept other types, except in groups.
     if (!isArranged() && (type == rate.profileType || (block >= 0 && !selectedGuestType && rate.flag != '2'))) {
         // If the company has no rate code of its own, the selected one is kept.
-        if (const auto code = text("code1").section(u',', 0, 0); !code.isEmpty() || formInputMode != ByRatecode)
+        if (const auto code = fieldText("code1").section(u',', 0, 0); !code.isEmpty() || formInputMode != ByRatecode)
             pricedFields().ratecode = code;
         autoFill.apply("company",
-                       {{"cmscode", AutoFill::codeOrNull(text("code3"))},
+                       {{"cmscode", AutoFill::codeOrNull(fieldText("code3"))},
                         {"market", AutoFill::codeOrNull(companyMarket(profile, pricedFields().ratecodeCategory))}});
         applySelection();
     }
@@ -488,7 +490,7 @@ void Pricing::chooseCompany(const QVariant &profile)
 // Selects the first hourly rate for the room type that `suits` accepts.
 void Pricing::findHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
 {
-    const BackgroundScope quiet(trackFailure());
+    const BackgroundScope backgroundScope(trackFailure());
     FRoomFacadeService::rateQueryHourRoom(
         {}, {this, trackReply([=, this, numberWhenSent = rateKindNumber](const QList<RoomTypeHourDto> &offers) {
                  for (const auto &offer : offers)
@@ -510,13 +512,13 @@ void Pricing::chooseRatecode(const QString &code)
 // removed.
 void Pricing::applyCategory(const QString &category)
 {
-    const auto now = pricedFields();
-    now.ratecodeCategory = category;
+    const auto currentFields = pricedFields();
+    currentFields.ratecodeCategory = category;
     if (rateKind().flag == handledCategoryFlag)
         return;
-    const auto code = now.ratecode;
+    const auto code = currentFields.ratecode;
     resetForRateKind();
-    now.ratecode = code;
+    currentFields.ratecode = code;
     fetchPrice(); // the price differs if one of the two kinds is free of charge
     if (const auto &cardNo = stay().masterBase.memberNo; rateKind().partner == RateKind::Member && !cardNo.isEmpty())
         chooseCard(cardNo, true);
@@ -534,31 +536,31 @@ void Pricing::findRatecode(const std::function<void(const QVariant &row)> &take)
 void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
 {
     auto &base = stay().masterBase;
-    const auto text = [&](const char *name) { return value(ratecode, name).toString(); };
+    const auto fieldText = [&](const char *name) { return value(ratecode, name).toString(); };
     if (selectedGuestType)
         clearCardUnlessMemberPays(payerRateKind());
     QString market;
-    if (const auto category = text("category"); selectedGuestType && !category.isEmpty() && !hasSpecialRates()) {
-        const auto before = std::exchange(pricedFields().ratecodeCategory, category);
+    if (const auto category = fieldText("category"); selectedGuestType && !category.isEmpty() && !hasSpecialRates()) {
+        const auto previousCategory = std::exchange(pricedFields().ratecodeCategory, category);
         handledCategoryFlag = rateKind().flag;
         setIfNotEmpty(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(handledCategoryFlag))));
-        if (rateKind().price != RateKind::ofCategory(before).price)
+        if (rateKind().price != RateKind::ofCategory(previousCategory).price)
             fetchPrice();
     } else if (formInputMode == ByRatecode && !isByHour()) {
         applyCategory(category);
     }
-    setIfNotEmpty(market, text("market"));
-    autoFill.apply("ratecode", {{"packages", text("packages")}});
+    setIfNotEmpty(market, fieldText("market"));
+    autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
     if (selectedGuestType && block >= 0) {
         const auto agreed = companyMarket(selectedCompany, pricedFields().ratecodeCategory);
         setIfNotEmpty(stay().rsvSrcList[block].market, agreed.isEmpty() ? market : agreed);
-        setIfNotEmpty(stay().rsvSrcList[block].src, text("src"));
+        setIfNotEmpty(stay().rsvSrcList[block].src, fieldText("src"));
     }
     if (setsReservationCodes()) {
         base.ratecodeCategory = pricedFields().ratecodeCategory;
         autoFill.apply("ratecode", {{"market", AutoFill::codeOrNull(market)},
-                                    {"src", AutoFill::codeOrNull(text("src"))},
-                                    {"cmscode", AutoFill::codeOrNull(text("cms_code"))}});
+                                    {"src", AutoFill::codeOrNull(fieldText("src"))},
+                                    {"cmscode", AutoFill::codeOrNull(fieldText("cms_code"))}});
         // Agreements with the company take precedence.
         autoFill.apply(
             "company",
@@ -572,9 +574,9 @@ void Pricing::setArrivalToNow()
 {
     if (block >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
         return;
-    const auto now = isByHour() ? DateUtils::serverTime() : currentArrivalTime();
+    const auto arrivalTime = isByHour() ? DateUtils::serverTime() : currentArrivalTime();
     auto days = pricedFields().stayTime();
-    days.moveToActualArrival(now, isByHour(), MivoUtil::isSameDayDeparture(DateUtils::serverTime()));
+    days.moveToActualArrival(arrivalTime, isByHour(), MivoUtil::isSameDayDeparture(DateUtils::serverTime()));
     pricedFields().arr = days.arr;
     pricedFields().dep = days.dep;
     Q_EMIT daysChanged();

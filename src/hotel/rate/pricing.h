@@ -14,11 +14,11 @@ struct VipGuestInfoDto;
 // Determines the price of a stay, or of one block of a reservation, and the values that depend on each other: dates,
 // room type, rate category, rate code, company, member, promotion and price. It works on the record that a screen
 // shows, and asks the server for missing data. The screen writes the user's choice into the record, calls the matching
-// function, and shows the record again on changed():
+// function, and shows the record again on pricedStayChanged():
 //     Pricing pricing([this]() -> FMasterDto & { return *stay; });
-//     pricing.load(received);
+//     pricing.loadRecord(received);
 //     stay->masterBase.rmtype = rmtype;
-//     pricing.applySelection();                          // fetches the price of the new room type
+//     pricing.applyEditedSelection();                          // fetches the price of the new room type
 //     pricing.validatePrice({this, [this] { save(); }}); // once all prices are there and allowed
 class Pricing : public QObject
 {
@@ -205,7 +205,7 @@ private:
     int block = -1;
     QTime defaultDepartureTime;
     char handledCategoryFlag = 0; // flag of the rate category whose defaults were applied last
-    FMasterDto serverStay;        // the stay that load() has received
+    FMasterDto serverStay;        // the stay that loadRecord() has received
     PriceQuery pricedQuery;       // query for the current price
     QList<std::pair<PriceQuery, PriceOffer>> offerCache;
     Money allowedPrice;                      // last price that was allowed
@@ -237,7 +237,7 @@ private:
         QList<RsvSrc> blocks;
     } pricesBeforeFree; // prices to restore if the user selects a free rate by mistake
 
-    int recordNumber = 0;   // incremented by load() to ignore earlier replies
+    int recordNumber = 0;   // incremented by loadRecord() to ignore earlier replies
     int rateKindNumber = 0; // incremented when the rate kind changes, to ignore earlier replies
     int pendingReplies = 0;
     Callback<> afterPendingReplies;

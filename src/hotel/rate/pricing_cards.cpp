@@ -54,15 +54,16 @@ bool Pricing::hasNegotiatedRate() const
 // whether it has restored the rate.
 bool Pricing::restoreRateBeforeMember(Money price)
 {
-    const auto before = std::exchange(termsBeforeMember, {});
-    if (!before || before->rateKindNumber != rateKindNumber || (price.isSet() && price <= before->terms.base.realRate))
+    const auto formerTerms = std::exchange(termsBeforeMember, {});
+    if (!formerTerms || formerTerms->rateKindNumber != rateKindNumber ||
+        (price.isSet() && price <= formerTerms->terms.base.realRate))
         return false;
     const auto currentCard = card;
-    restoreTerms(before->terms);
+    restoreTerms(formerTerms->terms);
     card = {currentCard.number, currentCard.holder, false};
     Q_EMIT changed();
     if (price.isSet())
-        Q_EMIT memberPaysMore(before->member, before->isSelf, price);
+        Q_EMIT memberPaysMore(formerTerms->member, formerTerms->isSelf, price);
     return true;
 }
 
@@ -78,7 +79,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
     if (auto &base = stay().masterBase; base.memberNo != cardNo)
         base.setCard(cardNo);
     Q_EMIT changed();
-    const BackgroundScope quiet(trackFailure());
+    const BackgroundScope backgroundScope(trackFailure());
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
         {this, trackReply([=, this, numberWhenSent = rateKindNumber](const std::optional<MemberWithCardDto> &member) {
@@ -93,7 +94,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
              Q_EMIT changed();
              if (numberWhenSent != rateKindNumber)
                  return;
-             const BackgroundScope quiet(trackFailure());
+             const BackgroundScope backgroundScope(trackFailure());
              CardBenefits::fetch(base.innerCardId, isSelf, appliesAllBenefits(),
                                  {this, trackReply([=, this, cardRatecode = found.ratecode](CardBenefits benefits) {
                                       if (numberWhenSent != rateKindNumber || stay().masterBase.memberNo != cardNo)
@@ -160,7 +161,7 @@ void Pricing::findCardHolder()
     // A member who was found on the room board has a rate code already, and only lacks the other benefits.
     if (const auto found = value(stay().value, "vipDto"); stay().isNew() && !stay().isTray && found.isValid())
         return chooseCard(cardNo, value(found, "isSelf").toBool(), true);
-    const BackgroundScope quiet(this, &Pricing::failed);
+    const BackgroundScope backgroundScope(this, &Pricing::failed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
         {this, [this, numberWhenSent = recordNumber, cardNo](const std::optional<MemberWithCardDto> &member) {
@@ -180,8 +181,8 @@ void Pricing::findCardHolder()
 
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
-    const auto before = currentTerms();
-    const bool hasPrice = rateKind().price == RateKind::Free || before.base.realRate > Money(0);
+    const auto termsWithoutMember = currentTerms();
+    const bool hasPrice = rateKind().price == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
@@ -198,14 +199,14 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         };
         if (member.innerCardNo.isEmpty())
             return selectHourRate(optionValue("ratecode", "DU-MVC"));
-        const BackgroundScope quiet(trackFailure());
+        const BackgroundScope backgroundScope(trackFailure());
         return CardFacadeService::getExtraItemByCardId(member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DURRATECODE,
                                                        holder, {this, trackReply(selectHourRate)});
     }
     // In single-page forms, guests who keep their rate also keep their time of departure.
     const bool keepsDepartureTime = selectedGuestType && (hasNegotiatedRate() || hasSpecialRates());
     if (!member.innerCardNo.isEmpty() && !keepsDepartureTime) {
-        const IgnoreFailures quiet;
+        const IgnoreFailures ignoreFailures;
         CardFacadeService::getExtraItemByCardId(
             member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, holder,
             {this, [this, numberWhenSent = recordNumber, cardNo = member.cardNo](const QString &time) {
@@ -224,13 +225,13 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     if (!category)
         return;
     if (block < 0 && (!stay().isNew() || isCustomPrice()) && rateKind().partner != RateKind::Member)
-        termsBeforeCard = {pricedQuery, before};
+        termsBeforeCard = {pricedQuery, termsWithoutMember};
     pricedFields().ratecodeCategory = category->code;
     resetForRateKind();
     pricedQuery = {}; // another card may have the same rate code, whose defaults are needed again
     if (hasPrice && !atAnyPrice)
         termsBeforeMember =
-            std::make_shared<TermsBeforeMember>(TermsBeforeMember{before, member, isSelf, rateKindNumber});
+            std::make_shared<TermsBeforeMember>(TermsBeforeMember{termsWithoutMember, member, isSelf, rateKindNumber});
     chooseCard(member.cardNo, isSelf);
 }
 

@@ -20,11 +20,11 @@
 
 QStringList Pricing::ratecodeQueryKey() const
 {
-    const auto now = pricedFields();
-    QStringList key{now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep),
-                    stay().masterBase.memberNo, isByHour() ? "D" : "F"};
+    const auto currentFields = pricedFields();
+    QStringList key{currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
+                    DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo, isByHour() ? "D" : "F"};
     if (formInputMode != ByRatecode)
-        key << now.ratecodeCategory << Num(payingCompanyId(stay(), payerRateKind())).toString()
+        key << currentFields.ratecodeCategory << Num(payingCompanyId(stay(), payerRateKind())).toString()
             << value(selectedCompany, "isGroupCompany").toString();
     return key;
 }
@@ -51,7 +51,7 @@ QStringList Pricing::offeredCategories() const
 
 void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
 {
-    const auto now = pricedFields();
+    const auto currentFields = pricedFields();
     const auto &rate = hasSpecialRates() ? rateKind() : payerRateKind();
     const auto key = ratecodeQueryKey();
     // Caches the list, because the form and this class often need the same one.
@@ -84,7 +84,7 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
     }
     if (rate.price == RateKind::Free && formInputMode == ByCategory) {
         FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f",
-                                                bindSqlValues(u"a.category = ?", {now.ratecodeCategory}),
+                                                bindSqlValues(u"a.category = ?", {currentFields.ratecodeCategory}),
                                                 {this, storeRows}, failure);
         return;
     }
@@ -95,9 +95,9 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
                                   : RatePartner{QString(QLatin1Char(rate.flag)), cardNo, payingCompanyId(stay(), rate),
                                                 value(selectedCompany, "isGroupCompany").toBool()});
     if (block >= 0) {
-        query.arr = now.arr;
-        query.dateDayCount = now.stayTime().nights();
-        query.rmtypes = now.rmtype;
+        query.arr = currentFields.arr;
+        query.dateDayCount = currentFields.stayTime().nights();
+        query.rmtypes = currentFields.rmtype;
     }
     FRoomFacadeService::listByRateQueryDto({}, {}, query,
                                            {this,
@@ -112,15 +112,17 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
 
 void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
 {
-    const auto now = pricedFields();
-    if (isByHour() || now.stayTime().nights() < 1 || now.ratecode.isEmpty() || now.rmtype.isEmpty())
+    const auto currentFields = pricedFields();
+    if (isByHour() || currentFields.stayTime().nights() < 1 || currentFields.ratecode.isEmpty() ||
+        currentFields.rmtype.isEmpty())
         return answer({});
     // The condition is built now, because the record may change until the reply arrives.
     const auto ratecodeCondition =
         bindSqlValues(u"a.code = ? AND a.rmtype = ? AND a.date >= ? AND a.date < ?",
-                      {now.ratecode, now.paidRmtype(), DateUtils::formatDate(now.arr), DateUtils::formatDate(now.dep)});
+                      {currentFields.ratecode, currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
+                       DateUtils::formatDate(currentFields.dep)});
     const auto listRatecodePrices = [answer, ratecodeCondition] {
-        const IgnoreFailures quiet;
+        const IgnoreFailures ignoreFailures;
         FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_detail_f", ratecodeCondition, answer);
     };
     if (isNew())
@@ -130,8 +132,9 @@ void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
         rows.isEmpty() ? listRatecodePrices() : answer(toVariantRows(rows));
     };
     const auto blockId = block < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[block].id;
-    const IgnoreFailures quiet;
-    FMasterFacadeService::listRsvRate({}, blockId, now.rmtype, now.ratecode, {this, useNightlyRates});
+    const IgnoreFailures ignoreFailures;
+    FMasterFacadeService::listRsvRate({}, blockId, currentFields.rmtype, currentFields.ratecode,
+                                      {this, useNightlyRates});
 }
 
 void Pricing::fetchPrice()
@@ -158,7 +161,7 @@ void Pricing::fetchPrice()
         return;
     // Before the reply arrives, the user may select something else, or the rate code may turn out to be free of charge.
     const auto isWanted = [this, wanted] { return pricedQuery == wanted && rateKind().price != RateKind::Free; };
-    const BackgroundScope quiet(trackFailure([this, isWanted] {
+    const BackgroundScope backgroundScope(trackFailure([this, isWanted] {
         if (!isWanted())
             return;
         // The previous price belongs to another selection.
@@ -206,7 +209,7 @@ void Pricing::findPrice(const QString &rmtype, const Callback<Money> &answer)
         return answer(0);
     auto wanted = currentQuery();
     wanted.rmtype = rmtype;
-    const BackgroundScope quiet{Callback<Fault>(this, [answer](const Fault &) { answer(Money()); })};
+    const BackgroundScope backgroundScope{Callback<Fault>(this, [answer](const Fault &) { answer(Money()); })};
     fetchOffer(wanted,
                {this, [answer](const std::optional<PriceOffer> &offer) { answer(offer ? offer->price : Money()); }});
 }
@@ -249,26 +252,26 @@ QString Pricing::durationError(const StayTime &days) const
 // Sets the price that the server offers. If the user has entered another price in the meantime, that one is kept.
 void Pricing::applyPrice(Money price)
 {
-    const auto now = pricedFields();
-    if (now.realRate == allowedPrice && !isPriceAgreed)
-        now.realRate = price;
-    now.rackRate = now.negoRate = price;
+    const auto currentFields = pricedFields();
+    if (currentFields.realRate == allowedPrice && !isPriceAgreed)
+        currentFields.realRate = price;
+    currentFields.rackRate = currentFields.negoRate = price;
     if (!isPriceAgreed)
         allowedPrice = price;
     if (!requiresPriceReason())
-        now.dscReason = "";
+        currentFields.dscReason = "";
     Q_EMIT changed();
 }
 
 void Pricing::setUserPrice(Money price)
 {
-    const auto now = pricedFields();
-    now.realRate = price;
+    const auto currentFields = pricedFields();
+    currentFields.realRate = price;
     // The allowed price may belong to the previous selection.
     if (pendingReplies > 0)
         allowedPrice = Money();
     if (!requiresPriceReason())
-        now.dscReason = "";
+        currentFields.dscReason = "";
 }
 
 void Pricing::retryPrice()
@@ -284,13 +287,13 @@ void Pricing::validatePrice(const Callback<> &allowed)
             afterPendingReplies = {this, [this, allowed] { validatePrice(allowed); }};
         return;
     }
-    const auto now = pricedFields();
+    const auto currentFields = pricedFields();
     if (selectedGuestType) { // only single-page forms report changed prices to the server
-        now.rateChanged = requiresPriceReason();
-        if (now.rateChanged)
-            now.oldRate = now.negoRate.toDouble();
+        currentFields.rateChanged = requiresPriceReason();
+        if (currentFields.rateChanged)
+            currentFields.oldRate = currentFields.negoRate.toDouble();
     }
-    const auto enteredPrice = now.realRate;
+    const auto enteredPrice = currentFields.realRate;
     if (rateKind().price == RateKind::Free || enteredPrice == allowedPrice || !enteredPrice.isSet())
         return allowed(); // the form itself reports a missing price
     // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
@@ -299,7 +302,8 @@ void Pricing::validatePrice(const Callback<> &allowed)
     if (!allowed)
         background.emplace(this, &Pricing::failed);
     UserRatePrivilegeFacadeService::discounted(
-        {}, now.paidRmtype(), now.ratecode, block < 0 ? QDateTime() : now.arr.date().startOfDay(), enteredPrice,
+        {}, currentFields.paidRmtype(), currentFields.ratecode,
+        block < 0 ? QDateTime() : currentFields.arr.date().startOfDay(), enteredPrice,
         {this, [this, enteredPrice, allowed, numberWhenSent = recordNumber](bool isAllowed) {
              if (numberWhenSent != recordNumber || pricedFields().realRate != enteredPrice)
                  return;
@@ -333,8 +337,8 @@ void Pricing::validateRatecode(const Callback<> &allowed)
     const auto checkCode = [=, this, numberWhenSent = recordNumber](const QVariantList &offered) {
         if (numberWhenSent != recordNumber)
             return;
-        const auto matches = [&](const QVariant &row) { return value(row, "code").toString() == code; };
-        if (std::ranges::any_of(offered, matches))
+        const auto isCurrentCode = [&](const QVariant &row) { return value(row, "code").toString() == code; };
+        if (std::ranges::any_of(offered, isCurrentCode))
             return allowed();
         // The card no longer fixes the rate code, so that the user can select another one.
         if (std::exchange(card.isRatecodeFixed, false))

@@ -24,10 +24,10 @@ Rows filterRateCode(const QString &category, const Rows &rows)
     if (category.isEmpty())
         return rows;
     for (const auto &row : rows) {
-        const auto own = value(row, "category");
-        if (!own.isValid())
+        const auto categoryOfRow = value(row, "category");
+        if (!categoryOfRow.isValid())
             return rows;
-        if (own.toString() == category)
+        if (categoryOfRow.toString() == category)
             found.append(row);
     }
     return found;

@@ -12,7 +12,7 @@ void RateSelection::select(const QString &ratecode)
     currentRatecode.reset();
     selectedCode = ratecode;
     Q_EMIT changed();
-    const BackgroundScope lookUp(this, &RateSelection::failed);
+    const BackgroundScope backgroundScope(this, &RateSelection::failed);
     FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {}, {},
                                                       {this, latestCode([this](const auto &found) {
                                                            currentRatecode = found;
@@ -26,7 +26,7 @@ void RateSelection::select(const QString &ratecode, const RoomPriceVO &roomType,
     currentPrices.clear();
     select(ratecode);
     Q_EMIT pricesChanged();
-    const BackgroundScope lookUp(this, &RateSelection::failed);
+    const BackgroundScope backgroundScope(this, &RateSelection::failed);
     FRoomFacadeService::listRatecodeDetailByCodeAndRmtype(
         {}, ratecode, selectedRoomType.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
         {this, latestPrices([this](const QVariantList &days) {
@@ -53,10 +53,10 @@ QString RateSelection::title(bool withRoomType) const
     if (!currentRatecode)
         return {};
     const QLatin1String blank(LanguageUtil::isChinese() ? "" : " ");
-    auto text = currentRatecode->code + blank +
-                LanguageUtil::localizedName(currentRatecode->descript, currentRatecode->descriptEn);
+    auto titleText = currentRatecode->code + blank +
+                     LanguageUtil::localizedName(currentRatecode->descript, currentRatecode->descriptEn);
     if (withRoomType)
-        text += QLatin1String("--") + selectedRoomType.roomType + blank +
-                LanguageUtil::localizedName(selectedRoomType.roomDesc, selectedRoomType.roomDescEn);
-    return u'【' + text + u'】';
+        titleText += QLatin1String("--") + selectedRoomType.roomType + blank +
+                     LanguageUtil::localizedName(selectedRoomType.roomDesc, selectedRoomType.roomDescEn);
+    return u'【' + titleText + u'】';
 }

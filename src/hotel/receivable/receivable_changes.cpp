@@ -14,12 +14,12 @@ namespace {
 const QObject *login() { return UserManager::sessionContext(); }
 
 PendingRequest makeRequest(const char *subject, const QString &account, const char *text, const QString &name,
-                           const QDateTime &begun, const QVariant &what)
+                           const QDateTime &startedAt, const QVariant &what)
 {
     PendingRequest pending;
     pending.subject = subject + account;
     pending.key = name;
-    pending.begun = begun;
+    pending.begun = startedAt;
     pending.text = LanguageUtil::getMessage(Language::text(text), name);
     pending.what = what;
     return pending;
@@ -68,16 +68,16 @@ const RequestKind entryRequestKind("receivable ", RequestKind::Receivable, entry
 
 } // namespace
 
-void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime &begun, const Callback<Num> &opened,
-                                    const Callback<Fault> &failed)
+void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime &startedAt,
+                                    const Callback<Num> &opened, const Callback<Fault> &failed)
 {
     PendingRequest pending;
     pending.subject = "new receivable";
     pending.key = account.name;
-    pending.begun = begun;
+    pending.begun = startedAt;
     pending.text = account.name;
     pending.what = account.name;
-    const auto send = [=](const Callback<ArAccountDto> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [=](const Callback<ArAccountDto> &requestDone, const Callback<Fault> &requestFailed) {
         const auto reportAccount = [=](const QString &id) {
             auto newAccount = account;
             newAccount.id = id;
@@ -93,13 +93,13 @@ void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime
         opened(id);
     };
     SendOnce<ArAccountDto>{.request = pending,
-                           .send = send,
+                           .send = sendRequest,
                            .fetchCandidates = listAccountsByName,
                            .matchCandidate = loadAccount}({login(), allowAllCharges}, failed);
 }
 
 ArAccount ReceivableChanges::toEntry(const QString &account, const CodeTransaction &code, Money amount,
-                                     const QDateTime &begun)
+                                     const QDateTime &startedAt)
 {
     auto entry = newHotelRecord<ArAccount>();
     entry.accnt = account;
@@ -109,7 +109,7 @@ ArAccount ReceivableChanges::toEntry(const QString &account, const CodeTransacti
     entry.taDescriptEn = code.descriptEn;
     entry.quantity = "1";
     (code.arrangeCode >= u"9" ? entry.pay : entry.charge) = amount.toString();
-    entry.genDate = begun;
+    entry.genDate = startedAt;
     return entry;
 }
 
@@ -152,7 +152,7 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
     pending.isCharge = !isPayment;
     pending.onPhone = !phoneCode.isEmpty();
     pending.key += u' ' + entry.taCode; // an entry with the same amount, but another code, is a different one
-    const auto send = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         if (phoneCode.isEmpty())
             return ArAccountFacade::addaccount(entry.accnt, UserManager::getUserCode(),
                                                QString::number(UserManager::getCashier()), entry, requestDone,
@@ -161,7 +161,7 @@ void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, c
                                               UserManager::getHotelId(), ScanPayUtils::scanPayChannel(entry.taCode), "",
                                               "", "", "", requestDone, requestFailed);
     };
-    SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = fetchSimilarEntries}(
+    SendOnce<Num>{.request = pending, .send = sendRequest, .fetchCandidates = fetchSimilarEntries}(
         posted, pending.withNotSentNote(failed));
 }
 
@@ -170,37 +170,37 @@ void ReceivableChanges::ensureNonePending(Num account, const Callback<> &proceed
     entryRequests.ensureNonePending("receivable " + account.toString(), proceed, failed);
 }
 
-void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Callback<> &done,
-                                 const Callback<Fault> &failed)
+void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt,
+                                 const Callback<> &done, const Callback<Fault> &failed)
 {
     Money sum = 0;
     QVariantList sent;
     for (auto pair : pairs) {
-        pair.createDatetime = begun;
+        pair.createDatetime = startedAt;
         sum += pair.charge.toDouble();
         sent << QVariant::fromValue(pair);
     }
     const auto account = pairs.value(0).accnt.toString();
-    const auto pending = makeRequest("write-off ", account, "ar_write_off_of", sum.toString(), begun, begun);
-    const auto send = std::bind_front(ArAccountFacade::updateOutAmount, sent);
+    const auto pending = makeRequest("write-off ", account, "ar_write_off_of", sum.toString(), startedAt, startedAt);
+    const auto sendRequest = std::bind_front(ArAccountFacade::updateOutAmount, sent);
     const auto fetchWriteOffs = [account](const PendingRequest &, const Callback<QVariantList> &known,
                                           const Callback<Fault> &searchFailed) {
-        const auto name = [known](const QVariantList &rows) { known(copyFieldToId(rows, "closeId")); };
-        ArAccountFacade::findArApplyByAccount(account, {login(), name}, searchFailed);
+        const auto passWithIds = [known](const QVariantList &rows) { known(copyFieldToId(rows, "closeId")); };
+        ArAccountFacade::findArApplyByAccount(account, {login(), passWithIds}, searchFailed);
     };
-    SendOnce<Num>{.request = pending, .send = send, .fetchCandidates = fetchWriteOffs}(
+    SendOnce<Num>{.request = pending, .send = sendRequest, .fetchCandidates = fetchWriteOffs}(
         {login(), [done](Num) { done(); }}, failed);
 }
 
-void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, const QDateTime &begun,
+void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, const QDateTime &startedAt,
                                         const Callback<> &done, const Callback<Fault> &failed)
 {
     const auto number = closeId.toString();
-    const auto pending = makeRequest("write-off back ", account, "ar_write_off_back_of", number, begun, number);
-    const auto send = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
+    const auto pending = makeRequest("write-off back ", account, "ar_write_off_back_of", number, startedAt, number);
+    const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { requestDone(closeId); }}, requestFailed);
     };
-    const auto find = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &searchFailed) {
+    const auto findReversal = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &searchFailed) {
         const auto checkReversed = [=, number = sent.what.toString()](const QVariantList &known) {
             const auto isSameWriteOff = [&](const QVariant &row) {
                 return valueToText(value(row, "closeId")) == number;
@@ -209,5 +209,6 @@ void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, con
         };
         ArAccountFacade::findArApplyByAccount(account, {login(), checkReversed}, searchFailed);
     };
-    SendOnce<Num>{.request = pending, .send = send, .findOnServer = find}({login(), [done](Num) { done(); }}, failed);
+    SendOnce<Num>{.request = pending, .send = sendRequest, .findOnServer = findReversal}(
+        {login(), [done](Num) { done(); }}, failed);
 }

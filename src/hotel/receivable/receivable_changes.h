@@ -7,16 +7,16 @@
 #include "remote/fault.h"
 
 // Changes to receivable accounts, which are for customers who pay later. If the reply gets lost and the user tries
-// again, the change isn't made twice. `begun` is the time at which the user started the operation. Pass the same time
-// if it is repeated.
+// again, the change isn't made twice. `startedAt` is the time at which the user started the operation. Pass the same
+// time if it is repeated.
 namespace ReceivableChanges {
 
 // Creates an account to which all kinds of charges can be posted, and passes its id.
-void openAccount(const ArAccountDto &account, const QDateTime &begun, const Callback<Num> &opened,
+void openAccount(const ArAccountDto &account, const QDateTime &startedAt, const Callback<Num> &opened,
                  const Callback<Fault> &failed);
 
 // Returns a new entry, which isn't posted yet. The type of `code` decides whether it is a charge or a payment.
-ArAccount toEntry(const QString &account, const CodeTransaction &code, Money amount, const QDateTime &begun);
+ArAccount toEntry(const QString &account, const CodeTransaction &code, Money amount, const QDateTime &startedAt);
 ArAccount toEntry(const Account &payment);
 Account toFolioLine(const ArAccount &entry);
 // Posts an entry and passes its id. `phoneCode` is the payment code that was scanned from the customer's phone: the
@@ -25,9 +25,9 @@ void post(const ArAccount &entry, const QString &phoneCode, const Callback<Num> 
 // The same as Deposits::ensureNonePending() for a receivable account.
 void ensureNonePending(Num account, const Callback<> &proceed, const Callback<Fault> &failed);
 
-void writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &begun, const Callback<> &done,
+void writeOff(const QList<ArApplyDetailDto> &pairs, const QDateTime &startedAt, const Callback<> &done,
               const Callback<Fault> &failed);
-void reverseWriteOff(const QString &account, Num closeId, const QDateTime &begun, const Callback<> &done,
+void reverseWriteOff(const QString &account, Num closeId, const QDateTime &startedAt, const Callback<> &done,
                      const Callback<Fault> &failed);
 
 } // namespace ReceivableChanges

@@ -29,8 +29,7 @@ struct ArAccount : OperationInfo
     // Returns the amount that isn't written off yet, which means that no payment is assigned to it. It is negative for
     // payments, which can still be assigned to charges.
     Money openAmount() const;
-    // Reduces openAmount() by `part`, which must have the same sign. If it has the opposite sign, an earlier write-off
-    // is reversed.
+    // Writes off a part of openAmount(). If `part` has the opposite sign, reverses an earlier write-off instead.
     void writeOff(Money part);
 };
 

@@ -48,9 +48,9 @@ bool ReceivableView::canClose() const
 
 QList<ArAccount> ReceivableView::unauditedEntries() const
 {
-    auto left = selectedEntries;
-    left.removeIf([](const ArAccount &entry) { return entry.isAudited(); });
-    return left;
+    auto remainingEntries = selectedEntries;
+    remainingEntries.removeIf([](const ArAccount &entry) { return entry.isAudited(); });
+    return remainingEntries;
 }
 
 QDate ReceivableView::oldestDebtDate() const

@@ -47,20 +47,20 @@ QList<ArApplyDetailDto> WriteOff::pairs() const
     int payment = 0;
     Money remainingPayment = 0;
     for (int charge = 0; charge < charges.size(); ++charge)
-        for (auto open = coveredAmounts[charge]; open > Money(0);) {
+        for (auto uncoveredAmount = coveredAmounts[charge]; uncoveredAmount > Money(0);) {
             while (remainingPayment == Money(0)) {
                 while (!used[payment])
                     ++payment;
                 remainingPayment = -payments[payment++].openAmount();
             }
-            const auto part = std::min(open, remainingPayment);
+            const auto part = std::min(uncoveredAmount, remainingPayment);
             ArApplyDetailDto pair;
             pair.accnt = charges[charge].accnt.toDouble();
             pair.number = charges[charge].number.toDouble();
             pair.inumber = payments[payment - 1].number.toDouble();
             pair.charge = pair.pay = part.toDouble();
             pairs << pair;
-            open -= part;
+            uncoveredAmount -= part;
             remainingPayment -= part;
         }
     return pairs;

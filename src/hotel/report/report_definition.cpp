@@ -41,9 +41,9 @@ ReportParams getParametersForSimpleScript(const QString &definition)
 {
     ReportParams parameters;
     for (const auto &statement : scriptStatements(definition)) {
-        const auto has = [&](const char *word) { return statement.indexOf(QLatin1String(word)) > 0; };
-        if (!statement.startsWith(QLatin1String("parameter")) || !has("(") || !has(")") || !has("name") ||
-            !has("class"))
+        const auto containsWord = [&](const char *word) { return statement.indexOf(QLatin1String(word)) > 0; };
+        if (!statement.startsWith(QLatin1String("parameter")) || !containsWord("(") || !containsWord(")") ||
+            !containsWord("name") || !containsWord("class"))
             continue;
         ReportParamDescriptor parameter;
         parameter.isPrompt = false;

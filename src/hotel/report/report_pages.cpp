@@ -62,12 +62,12 @@ std::optional<ReportPages> ReportPages::fromXml(const QString &text)
         return {};
     ReportPages report;
     const auto header = xml.attributes();
-    const auto number = [&header](const char *name) { return header.value(QLatin1String(name)).toDouble(); };
-    report.pageWidth = number("pageWidth");
-    report.pageHeight = number("pageHeight");
+    const auto headerNumber = [&header](const char *name) { return header.value(QLatin1String(name)).toDouble(); };
+    report.pageWidth = headerNumber("pageWidth");
+    report.pageHeight = headerNumber("pageHeight");
     report.isLandscape = header.value(QLatin1String("orientation")) == QLatin1String(landscape);
-    report.pageCount = int(number("pageCount"));
-    int page = int(number("firstPage"));
+    report.pageCount = int(headerNumber("pageCount"));
+    int page = int(headerNumber("firstPage"));
     while (xml.readNextStartElement()) {
         auto &items = report.pages[page++];
         while (xml.readNextStartElement()) {
@@ -115,8 +115,8 @@ std::optional<ReportPages::PageRange> ReportPages::pagesToFetch(int page) const
 
 void ReportPages::merge(const ReportPages &more)
 {
-    auto all = pages;
-    all.insert(more.pages);
+    auto mergedPages = pages;
+    mergedPages.insert(more.pages);
     *this = more;
-    pages = std::move(all);
+    pages = std::move(mergedPages);
 }

@@ -48,9 +48,9 @@ inline constexpr Remote<void(HotelIds, QString ids, QString verdict, QString rem
 // Reports about past business days, whose values the user can correct.
 namespace RepJourHistoryCustomFacadeService {
 inline constexpr auto destination = "repJourHistoryCustomFacadeService";
-// Returns the lines of the report for the business date of `example`.
-inline constexpr Remote<QList<RepJourHistoryCustom>(HotelIds, RepJourHistoryCustom example)> listRepJourHistoryCustom{
-    destination, "listRepJourHistoryCustom"};
+// Returns the lines of the report for the business date of `searchCriteria`.
+inline constexpr Remote<QList<RepJourHistoryCustom>(HotelIds, RepJourHistoryCustom searchCriteria)>
+    listRepJourHistoryCustom{destination, "listRepJourHistoryCustom"};
 inline constexpr Remote<void(RepJourHistoryCustom)> saveOrUpdateRepJourHistoryCustom{
     destination, "saveOrUpdateRepJourHistoryCustom"};
 inline constexpr Remote<void(HotelIds, QDateTime date)> updateReBuildReport{destination, "updateReBuildReport"};

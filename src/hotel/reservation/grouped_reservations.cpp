@@ -22,8 +22,8 @@ void sortByState(QVariantList &rows)
         return sta.size() == 1 ? states.indexOf(sta) : -1;
     };
     std::stable_sort(rows.begin(), rows.end(), [&](const QVariant &a, const QVariant &b) {
-        const auto first = statusIndex(a), second = statusIndex(b);
-        return first != second ? first < second : text(a, "rsvNo") > text(b, "rsvNo");
+        const auto firstIndex = statusIndex(a), secondIndex = statusIndex(b);
+        return firstIndex != secondIndex ? firstIndex < secondIndex : text(a, "rsvNo") > text(b, "rsvNo");
     });
 }
 

@@ -32,7 +32,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
 {
     auto &base = reservation.masterBase;
     const auto &selection = reservation.value;
-    const auto text = [](const QVariant &row, const char *name) { return value(row, name).toString(); };
+    const auto fieldText = [](const QVariant &row, const char *name) { return value(row, name).toString(); };
     QString category, ratecode, market;
     if (const auto memberData = value(selection, "vipDto"); memberData.isValid()) {
         const auto member = toRecord<VipGuestInfoDto>(memberData);
@@ -44,18 +44,18 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         base.setCard(member.cardNo, member.innerCardNo.toDouble());
         setUnlessEmpty(base.salesman, member.salesman);
     } else if (const auto company = value(selection, "companyDto"); company.isValid()) {
-        category = text(company, "rateCodeCateGory");
-        ratecode = text(company, "rateCode");
-        market = text(company, "marketCode");
-        setUnlessEmpty(base.src, text(company, "src"));
-        setUnlessEmpty(base.salesman, text(company, "salesman"));
-        setUnlessEmpty(base.cmscode, text(company, "cmscode"));
+        category = fieldText(company, "rateCodeCateGory");
+        ratecode = fieldText(company, "rateCode");
+        market = fieldText(company, "marketCode");
+        setUnlessEmpty(base.src, fieldText(company, "src"));
+        setUnlessEmpty(base.salesman, fieldText(company, "salesman"));
+        setUnlessEmpty(base.cmscode, fieldText(company, "cmscode"));
         const char profile = RateKind::ofCategory(category).profileType;
         if (profile)
             setCompany(reservation, profile, value(company, profile == 'S' ? "cource_id" : "company_id").toDouble());
     }
-    setUnlessEmpty(ratecode, text(selection, "QrRatecode"));
-    setUnlessEmpty(category, text(selection, "QrRatecodeCategory"));
+    setUnlessEmpty(ratecode, fieldText(selection, "QrRatecode"));
+    setUnlessEmpty(category, fieldText(selection, "QrRatecodeCategory"));
     setUnlessEmpty(base.ratecode, ratecode);
     setUnlessEmpty(base.ratecodeCategory, category);
     setUnlessEmpty(base.market, market);
@@ -66,7 +66,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         block.rmtype = type.key();
         setUnlessEmpty(block.ratecode, ratecode);
         setUnlessEmpty(block.ratecodeCategory, category);
-        setUnlessEmpty(block.packages, text(selection, "QrPackages"));
+        setUnlessEmpty(block.packages, fieldText(selection, "QrPackages"));
         block.market = base.market;
         block.rmnum = int(type->toString().split(u',', Qt::SkipEmptyParts).size());
         // The price that the user has promised to the guest. The check whether the user has the right to change the
@@ -140,9 +140,10 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
         setUnlessEmpty(base.ratecodeCategory, rateCategoryCode(StaticConst::CODE_LBJ));
 
     const auto today = DateUtils::serverTime().date();
-    const auto first = qMax(today, DateUtils::bizDate.value().date());
-    base.arr = dateTimeAt(first, MivoUtil::defaultArrivalTime());
-    base.dep = dateTimeAt(first.addDays(longStay ? 30 : 1), MivoUtil::defaultDepartureTime({onOnePage ? 12 : 14, 0}));
+    const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date());
+    base.arr = dateTimeAt(arrivalDate, MivoUtil::defaultArrivalTime());
+    base.dep =
+        dateTimeAt(arrivalDate.addDays(longStay ? 30 : 1), MivoUtil::defaultDepartureTime({onOnePage ? 12 : 14, 0}));
     base.cutoffDate = roomHoldDeadline(base.arr, MivoUtil::timeOption("reserve", "default_keep_time", {20, 0}));
 
     RsvSrc block;

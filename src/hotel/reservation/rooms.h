@@ -24,8 +24,9 @@ struct SelectedRooms
     QList<ResrvListDto> withStatus(QLatin1String sta) const;
     // Whether one of the selected rooms is reserved, but has no room number.
     bool hasRoomWithoutNumber() const;
-    // Returns the selected rooms with `numbers` assigned in this order. Rooms of another type or for other days than
-    // the first one are omitted. Rooms that already have a number are omitted, too, unless only one room is selected.
+    // Returns the selected rooms with `numbersToAssign` assigned in this order. Rooms of another type or for other days
+    // than the first one are omitted. Rooms that already have a number are omitted, too, unless only one room is
+    // selected.
     QList<ResrvListDto> withAssignedNumbers() const;
     // Returns the selected rooms that have a number, with this number removed.
     QList<ResrvListDto> withNumbersRemoved() const;

@@ -5,7 +5,7 @@
 // The states, icons and filters of the room overview, which shows a tile for each room.
 namespace RoomBoard {
 
-// The order is the same as that of toggles().
+// The order is the same as that of stateFilterButtons().
 enum State { VacantClean, VacantDirty, OccupiedClean, OccupiedDirty, OutOfOrder, OutOfService, Inspected };
 State stateOf(const RealTimeRoomSta &room);
 // Return the keys of two texts: the short name of the state, such as "VC", and its explanation.

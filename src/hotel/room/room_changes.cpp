@@ -52,8 +52,8 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
             done(progress->refused.join(u'\n'));
     };
     auto *login = UserManager::sessionContext();
-    const auto succeeded = [&] { return Callback<>{login, [finishRoom] { finishRoom({}); }}; };
-    const auto refused = [&](const QString &room) {
+    const auto finishSuccessfully = [&] { return Callback<>{login, [finishRoom] { finishRoom({}); }}; };
+    const auto addRefusal = [&](const QString &room) {
         return Callback<Fault>{login,
                                [finishRoom, room](const Fault &fault) { finishRoom(room + ": " + fault.faultString); }};
     };
@@ -85,24 +85,24 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
         const auto roomNumbers = rooms.join(u',');
         // In hotels with a cleaning log, every cleaning is recorded there, even if no housekeeper was selected.
         if (isOptionOn("house", "is_house_keeping"))
-            Service::updateRoomStaHouseKeeping({}, roomNumbers, "R", details.housekeeper, succeeded(),
-                                               refused(roomNumbers));
+            Service::updateRoomStaHouseKeeping({}, roomNumbers, "R", details.housekeeper, finishSuccessfully(),
+                                               addRefusal(roomNumbers));
         else
-            Service::updateRoomSta(roomNumbers, "R", succeeded(), refused(roomNumbers));
+            Service::updateRoomSta(roomNumbers, "R", finishSuccessfully(), addRefusal(roomNumbers));
         return;
     }
     for (const auto &room : rooms) {
         if (mode == "D")
-            Service::updateRoomSta(room, "D", succeeded(), refused(room));
+            Service::updateRoomSta(room, "D", finishSuccessfully(), addRefusal(room));
         else if (mode == "O" || mode == "OS")
             Service::saveRoomStaOS(room, details.begin.startOfDay(), details.end.startOfDay(),
                                    mode == "O" ? "OOO" : "OS", details.reason, details.remark, findExpectedGuests(room),
-                                   refused(room));
+                                   addRefusal(room));
         else if (mode == "JO" || mode == "JOS")
-            Service::updateRoomStaOSForCancel(room, "D", succeeded(), refused(room));
+            Service::updateRoomStaOSForCancel(room, "D", finishSuccessfully(), addRefusal(room));
         else if (mode == "TP")
-            Service::saveRoomStaTMP(room, details.reason, details.remark, succeeded(), refused(room));
+            Service::saveRoomStaTMP(room, details.reason, details.remark, finishSuccessfully(), addRefusal(room));
         else
-            Service::updateRoomStaTMPForCancel(room, details.target, succeeded(), refused(room));
+            Service::updateRoomStaTMPForCancel(room, details.target, finishSuccessfully(), addRefusal(room));
     }
 }

@@ -9,7 +9,7 @@ namespace RoomChart {
 struct State
 {
     const char *name; // text key
-    int state;        // RoomBoard::State, for the colour
+    int state;        // RoomBoard::RoomState, for the colour
 };
 const QList<State> &states();
 

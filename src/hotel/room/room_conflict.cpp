@@ -32,7 +32,7 @@ QString roomConflict(const QString &rmno, const RoomToopTip &room, const StayTim
     QStringList ownIds{stay.masterBase.id.toString(), stay.masterBase.masterId.toString()};
     for (const auto &sharer : stay.masterLiveList)
         ownIds << sharer.masterBase.id.toString();
-    const auto message = [&](const char *key, const auto &...arguments) {
+    const auto conflictMessage = [&](const char *key, const auto &...arguments) {
         return LanguageUtil::getMessage(Language::text(key), rmno, arguments...);
     };
     const auto formatTime = [](const QDateTime &time) { return DateUtils::format(time, "MM-DD JJ:NN"); };
@@ -46,18 +46,18 @@ QString roomConflict(const QString &rmno, const RoomToopTip &room, const StayTim
     // If the new stay begins today, an occupied room isn't available, even if its guest is going to leave today.
     const bool isToday = days.arr.date() <= currentArrivalTime().date();
     if (room.roomType.isEmpty())
-        return message("room_unknown");
+        return conflictMessage("room_unknown");
     for (const auto &closed : room.lrid)
         if (isClosed(closed, days))
-            return message("room_closed");
+            return conflictMessage("room_closed");
     for (const auto &guest : room.lrif) {
         if (isSameRoomGuest(guest))
             continue;
         const bool hasOverlap = overlap(days, {guest.arr, guest.dep});
         if (guest.sta == StaySta::IN_HOUSE && (isToday || hasOverlap))
-            return message("room_taken", guest.name, formatTime(guest.dep));
+            return conflictMessage("room_taken", guest.name, formatTime(guest.dep));
         if (guest.sta == StaySta::RESERVED && hasOverlap)
-            return message("room_kept", guest.name, formatTime(guest.arr));
+            return conflictMessage("room_kept", guest.name, formatTime(guest.arr));
     }
     return {};
 }

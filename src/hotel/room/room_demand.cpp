@@ -18,7 +18,7 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
     // The number of additional rooms for each room type and night. A reservation can consist of several blocks of
     // rooms. If one of them becomes smaller, another one can use its rooms.
     QMap<std::pair<QString, QDate>, int> additional;
-    const auto count = [&](const QString &rmtype, const QDateTime &arr, const QDateTime &dep, int rooms) {
+    const auto addNights = [&](const QString &rmtype, const QDateTime &arr, const QDateTime &dep, int rooms) {
         const auto today = DateUtils::bizDate.value().date();
         for (auto night = std::max(arr.date(), today); night < dep.date(); night = night.addDays(1))
             additional[{rmtype, night}] += rooms;
@@ -27,17 +27,17 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
     const auto requestedPeriod = StayDesk::roomOccupancyPeriod(stay),
                savedPeriod = StayDesk::roomOccupancyPeriod(current);
     if (stay.rsvSrcList.isEmpty())
-        count(base.rmtype, requestedPeriod.arr, requestedPeriod.dep, 1);
+        addNights(base.rmtype, requestedPeriod.arr, requestedPeriod.dep, 1);
     for (const auto &block : stay.rsvSrcList)
-        count(block.rmtype, block.rsvArrDate, block.rsvDepDate, block.rmnum);
+        addNights(block.rmtype, block.rsvArrDate, block.rsvDepDate, block.rmnum);
     if (!current.isNew()) {
         if (stay.rsvSrcList.isEmpty() && roomPeriod.arr.isValid())
-            count(savedBase.rmtype, std::min(savedPeriod.arr, roomPeriod.arr),
-                  std::max(savedPeriod.dep, roomPeriod.dep), -1);
+            addNights(savedBase.rmtype, std::min(savedPeriod.arr, roomPeriod.arr),
+                      std::max(savedPeriod.dep, roomPeriod.dep), -1);
         else if (stay.rsvSrcList.isEmpty())
-            count(savedBase.rmtype, savedPeriod.arr, savedPeriod.dep, -1);
+            addNights(savedBase.rmtype, savedPeriod.arr, savedPeriod.dep, -1);
         for (const auto &block : current.rsvSrcList)
-            count(block.rmtype, block.rsvArrDate, block.rsvDepDate, -block.rmnum);
+            addNights(block.rmtype, block.rsvArrDate, block.rsvDepDate, -block.rmnum);
     }
     for (auto night = additional.cbegin(); night != additional.cend(); ++night) {
         const auto &[rmtype, day] = night.key();
@@ -86,9 +86,9 @@ void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const 
             RateQueryDto query;
             query.arr = needed.from.startOfDay();
             query.dateDayCount = double(needed.from.daysTo(needed.to));
-            const auto checkFree = [=](const QVariantList &free) {
+            const auto checkFree = [=](const QVariantList &freeRoomTypes) {
                 int availableRooms = 0;
-                for (const auto &type : free)
+                for (const auto &type : freeRoomTypes)
                     if (value(type, "code").toString() == needed.rmtype) {
                         const auto sellable = value(type, "sellable");
                         availableRooms = sellable.isValid() ? sellable.toInt() : needed.rooms;

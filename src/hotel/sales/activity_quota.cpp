@@ -34,11 +34,11 @@ std::optional<QuotaDay> QuotaDay::parse(const QString &text)
 {
     if (readColumn(text, quotaColumn) != u'T')
         return {};
-    const auto open = readColumn(text, openColumn);
+    const auto openText = readColumn(text, openColumn);
     bool hasRooms = false, hasSold = false;
     QuotaDay day{readColumn(text, roomsColumn).toInt(&hasRooms), readColumn(text, soldColumn).toInt(&hasSold),
-                 open != u'F'};
-    day.isParsed = hasRooms && hasSold && (open == u'T' || open == u'F');
+                 openText != u'F'};
+    day.isParsed = hasRooms && hasSold && (openText == u'T' || openText == u'F');
     return day;
 }
 
@@ -74,8 +74,8 @@ std::optional<QList<QDate>> parseQuotaDates(const QString &text)
 
 QString QuotaInput::priceRule(const QVariant &row, const QByteArray &operation, const QByteArray &value)
 {
-    const auto text = ::value(row, operation).toString() + u'|' + ::value(row, value).toString();
-    return text == u"|" ? QString() : text;
+    const auto ruleText = ::value(row, operation).toString() + u'|' + ::value(row, value).toString();
+    return ruleText == u"|" ? QString() : ruleText;
 }
 
 QVariantMap QuotaInput::toWeekdays(const QVariant &quota)
@@ -113,13 +113,13 @@ QVariantList QuotaInput::toRecords(const QByteArray &begin, const QByteArray &en
 
 QString quotaText(const QVariant &quota, int day)
 {
-    const auto field = [&](const char *suffix) {
+    const auto weekdayText = [&](const char *suffix) {
         return value(quota, weekdayField(day, suffix).toLatin1()).toString().trimmed();
     };
-    if (field("Num").isEmpty())
+    if (weekdayText("Num").isEmpty())
         return {};
-    const auto rule = field("") + field("Value");
-    const auto rooms = Language::text(field("Open") == u'T' ? "dax_openit" : "dax_closeit") + field("Num");
+    const auto rule = weekdayText("") + weekdayText("Value");
+    const auto rooms = Language::text(weekdayText("Open") == u'T' ? "dax_openit" : "dax_closeit") + weekdayText("Num");
     return rule.isEmpty() ? rooms : rule + u'\n' + rooms;
 }
 

@@ -12,10 +12,10 @@ namespace BudgetFacadeService {
 inline constexpr auto destination = "budgetFacadeService";
 
 // Items
-inline constexpr Remote<QList<BudgetEnter>(BudgetEnter example)> findBudgetEnter{destination, "findBudgetEnter"},
+inline constexpr Remote<QList<BudgetEnter>(BudgetEnter searchCriteria)> findBudgetEnter{destination, "findBudgetEnter"},
     listBudgetEnter{destination, "listBudgetEnter"};
-inline constexpr Remote<QList<BudgetEnterDto>(BudgetEnter example)> listBudgetEnterTree{destination,
-                                                                                        "listBudgetEnterTree"};
+inline constexpr Remote<QList<BudgetEnterDto>(BudgetEnter searchCriteria)> listBudgetEnterTree{destination,
+                                                                                               "listBudgetEnterTree"};
 inline constexpr Remote<void(BudgetEnter)> saveBudgetMessage{destination, "saveBudgetMessage"},
     deleteBudgetEnter{destination, "deleteBudgetEnter"};
 
@@ -46,7 +46,8 @@ inline constexpr Remote<QVariant(QString, QString, QString)> deleteBudgetTargetB
                                                                                     "deleteBudgetTargetById"},
     findBudgetTargetById{destination, "findBudgetTargetById"}, listBudgetTargetDto{destination, "listBudgetTargetDto"};
 inline constexpr Remote<void(BudgetTarget)> saveOrUpdateBudgetTarget{destination, "saveOrUpdateBudgetTarget"};
-inline constexpr Remote<QList<BudgetTarget>(BudgetTarget example)> listBudgetTarget{destination, "listBudgetTarget"};
+inline constexpr Remote<QList<BudgetTarget>(BudgetTarget searchCriteria)> listBudgetTarget{destination,
+                                                                                           "listBudgetTarget"};
 inline constexpr Remote<void(QString, QString, QVariantList, QString)> saveBudgetTargetDto{destination,
                                                                                            "saveBudgetTargetDto"};
 } // namespace BudgetFacadeService

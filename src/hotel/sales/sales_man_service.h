@@ -40,7 +40,7 @@ inline constexpr Remote<void(SalesGroup)> saveSalesGroup{destination, "saveSales
     updateSalesGroup{destination, "updateSalesGroup"}, deleteSalesGroup{destination, "deleteSalesGroup"};
 inline constexpr Remote<void(QString code, HotelIdTexts)> deleteSalesGroupByCode{destination, "deleteSalesGroupByCode"};
 inline constexpr Remote<QVariant(QString)> findSalesGroupById{destination, "findSalesGroupById"};
-inline constexpr Remote<QList<SalesGroup>(SalesGroup example)> listSalesGroup{destination, "listSalesGroup"};
+inline constexpr Remote<QList<SalesGroup>(SalesGroup searchCriteria)> listSalesGroup{destination, "listSalesGroup"};
 inline constexpr Remote<void(SalesGroup, QString)> saveSalesGroupFromGroup{destination, "saveSalesGroupFromGroup"};
 inline constexpr Remote<void(QVariantList)> updateGrpWeight{destination, "updateGrpWeight"};
 inline constexpr Remote<void(QString, QString)> updateReSetGrpWeight{destination, "updateReSetGrpWeight"};

@@ -24,26 +24,26 @@ void SessionLock::unlock(const QString &password, Callback<Result> done)
 {
     if (std::exchange(isUnlocking, true))
         return;
-    const auto finish = [this, done](Result result) {
+    const auto reportResult = [this, done](Result result) {
         isUnlocking = false;
         done(result);
     };
-    const auto handlePasswordCheck = [this, finish](bool isCorrect) {
+    const auto handlePasswordCheck = [this, reportResult](bool isCorrect) {
         if (isCorrect) {
             Service::resumeSession();
         } else if (++failedTries == maxTries) {
             WorkStationStatusFacadeService::exitWorkStation();
         }
-        finish(isCorrect ? Unlocked : WrongPassword);
+        reportResult(isCorrect ? Unlocked : WrongPassword);
     };
     Service::lockTime = {};
-    LoginFacadeService::resetSession(currentSession(),
-                                     {this,
-                                      [=, this](const SessionDto &renewed) {
-                                          UserManager::setBizDate(renewed.bizDate, renewed.bizDateStr);
-                                          SystemFacadeService::unlockAPP(
-                                              password, {this, handlePasswordCheck},
-                                              {this, [finish](const Fault &) { finish(ServerUnreachable); }});
-                                      }},
-                                     {this, [finish](const Fault &) { finish(RenewalFailed); }});
+    LoginFacadeService::resetSession(
+        currentSession(),
+        {this,
+         [=, this](const SessionDto &renewed) {
+             UserManager::setBizDate(renewed.bizDate, renewed.bizDateStr);
+             SystemFacadeService::unlockAPP(password, {this, handlePasswordCheck},
+                                            {this, [reportResult](const Fault &) { reportResult(ServerUnreachable); }});
+         }},
+        {this, [reportResult](const Fault &) { reportResult(RenewalFailed); }});
 }

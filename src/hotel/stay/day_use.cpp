@@ -47,7 +47,7 @@ void DayUseShow::reset()
 void DayUseShow::getDayUseRoomList()
 {
     auto *owner = UserManager::sessionContext();
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     const auto updateDueStays = [this](const QVariantList &rows) {
         dueStays = filterDue(rows, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
         QSet<qint64> stays;

@@ -154,22 +154,22 @@ QString arrivalAndDeparture(const QVariant &row)
 
 QVariantList mergeRoomSharers(const QVariantList &found)
 {
-    const auto text = [](const QVariant &row, const char *field) { return value(row, field).toString(); };
+    const auto fieldText = [](const QVariant &row, const char *field) { return value(row, field).toString(); };
     const auto sharesRoom = [&](const QVariant &a, const QVariant &b) {
-        return !text(a, "rmno").isEmpty() && text(a, "rmno") == text(b, "rmno") &&
-               text(a, "masterId") == text(b, "masterId");
+        return !fieldText(a, "rmno").isEmpty() && fieldText(a, "rmno") == fieldText(b, "rmno") &&
+               fieldText(a, "masterId") == fieldText(b, "masterId");
     };
     QVariantList rows;
     for (const auto &guest : found) {
         const bool isShown = std::any_of(rows.begin(), rows.end(), [&](const QVariant &row) {
-            return text(row, "masterId") == text(guest, "masterId");
+            return fieldText(row, "masterId") == fieldText(guest, "masterId");
         });
-        if (isShown && !text(guest, "rmno").isEmpty())
+        if (isShown && !fieldText(guest, "rmno").isEmpty())
             continue;
-        QStringList names{text(guest, "name")};
+        QStringList names{fieldText(guest, "name")};
         for (const auto &other : found)
-            if (sharesRoom(guest, other) && text(other, "id") != text(guest, "id"))
-                names << text(other, "name");
+            if (sharesRoom(guest, other) && fieldText(other, "id") != fieldText(guest, "id"))
+                names << fieldText(other, "name");
         auto row = guest.toMap();
         row["name"] = names.join(u';');
         rows << row;

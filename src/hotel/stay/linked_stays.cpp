@@ -58,9 +58,9 @@ QString BatchStayChange::validate(const FMasterDto &stay) const
     const bool hasFixedPrice = realRate.isSet() && (rate.price == RateKind::Free || rate.flag == '7');
     if ((dep.isValid() && (locks.departure || stay.isDayuse())) || (hasOtherRate && locks.rate) || hasFixedPrice)
         return "stay_keeps_agreed";
-    auto changed = stay;
-    applyTo(changed);
-    const auto &base = changed.masterBase;
+    auto changedStay = stay;
+    applyTo(changedStay);
+    const auto &base = changedStay.masterBase;
     if (dep.isValid() && StayTime{base.arr, base.dep}.nights() < StayDesk::minNights(stay))
         return "outhotel_no_lg_inlivetime";
     if (const auto dateError = pastDepartureError(base.dep, stay.masterBase.dep); !dateError.isEmpty())

@@ -47,11 +47,11 @@ void setDeparture(FMasterDto &stay, int nights, QTime time)
 
 } // namespace
 
-QTime timeOption(const QString &catalog, const QString &item, QTime fallback)
+QTime timeOption(const QString &optionGroup, const QString &item, QTime fallback)
 {
-    const auto text = optionValue(catalog, item).trimmed();
+    const auto optionText = optionValue(optionGroup, item).trimmed();
     for (const char *format : {"H:m", "H:m:s"})
-        if (const auto time = QTime::fromString(text, QLatin1String(format)); time.isValid())
+        if (const auto time = QTime::fromString(optionText, QLatin1String(format)); time.isValid())
             return time;
     return fallback;
 }

@@ -8,7 +8,7 @@ struct FMasterDto;
 // field isn't changed.
 namespace MivoUtil {
 
-QTime timeOption(const QString &catalog, const QString &item, QTime fallback = {});
+QTime timeOption(const QString &optionGroup, const QString &item, QTime fallback = {});
 // Returns the time of arrival for reservations without one.
 QTime defaultArrivalTime();
 // Returns the hotel's time of departure, or `fallback` if there is none.

@@ -9,11 +9,11 @@ RECORDS(FMasterDto)
 double FMasterDto::newSerial()
 {
     static std::atomic<qint64> last = 0;
-    auto before = last.load();
+    auto previousSerial = last.load();
     qint64 next;
     do
-        next = std::max(before + 1, QDateTime::currentMSecsSinceEpoch());
-    while (!last.compare_exchange_weak(before, next));
+        next = std::max(previousSerial + 1, QDateTime::currentMSecsSinceEpoch());
+    while (!last.compare_exchange_weak(previousSerial, next));
     return double(next);
 }
 

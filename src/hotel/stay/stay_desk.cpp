@@ -205,7 +205,7 @@ void StayDesk::fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDt
 void StayDesk::fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded,
                                 const Callback<FMasterDto, FMasterDto> &done, const Callback<Fault> &failed)
 {
-    const auto merge = [=](const std::optional<FMasterDto> &now) {
+    const auto mergeWithServerStay = [=](const std::optional<FMasterDto> &now) {
         auto merged = edited, before = loaded;
         if (now)
             reconcileGuests(merged, before, *now);
@@ -222,7 +222,7 @@ void StayDesk::fetchCurrentStay(const FMasterDto &edited, const FMasterDto &load
                                                                             now->masterBase.rmno, now->masterGuest.name)
                                                  : Language::text(now ? "stay_closed_meanwhile" : "stay_gone")));
     };
-    load(edited.masterBase.id, false, {UserManager::sessionContext(), merge}, failed);
+    load(edited.masterBase.id, false, {UserManager::sessionContext(), mergeWithServerStay}, failed);
 }
 
 bool StayDesk::isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded)
@@ -240,11 +240,11 @@ bool StayDesk::isGuestReplacedOnServer(const FMasterDto &edited, const FMasterDt
 
 void StayDesk::reconcileGuests(FMasterDto &edited, FMasterDto &loaded, const FMasterDto &now)
 {
-    auto current = now;
+    auto serverStay = now;
     const auto reconcileGuest = [&](FMasterDto &guest) {
         const auto id = guest.masterBase.id;
         auto *former = findGuest(loaded, id);
-        const auto *serverGuest = findGuest(current, id);
+        const auto *serverGuest = findGuest(serverStay, id);
         if (guest.isNew() || !former || !MasterUtil::isGuestReplaced(guest, *former))
             return;
         if (serverGuest && !MasterUtil::isGuestReplaced(*serverGuest, *former))
@@ -458,24 +458,24 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
     const auto birth = saved.masterGuest.birth.date();
     todo.isBirthday = todo.checkedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
 
-    auto before = loaded.isNew() ? QList<FMasterDto>() : guestsOf(loaded), guests = guestsOf(saved);
-    before.removeIf(isEmptyGuest);
+    auto guestsBefore = loaded.isNew() ? QList<FMasterDto>() : guestsOf(loaded), guests = guestsOf(saved);
+    guestsBefore.removeIf(isEmptyGuest);
     guests.removeIf(isEmptyGuest);
     for (const auto &guest : std::as_const(guests)) {
-        const auto known = std::find_if(before.begin(), before.end(), [&](const FMasterDto &other) {
+        const auto guestBefore = std::find_if(guestsBefore.begin(), guestsBefore.end(), [&](const FMasterDto &other) {
             return other.masterBase.id == guest.masterBase.id;
         });
-        const bool isNew = known == before.end();
+        const bool isNew = guestBefore == guestsBefore.end();
         const bool hasDocument = !guest.masterGuest.idNo.isEmpty();
-        if (isNew || !sameDocument(*known, guest)) {
+        if (isNew || !sameDocument(*guestBefore, guest)) {
             if (guest.masterBase.sta != StaySta::RESERVED) // reserved guests are reported when they check in
                 todo.policeReports.append({isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
             if (hasDocument)
                 todo.guestsWithNewDocument.append(guest);
         }
         // `isSend` may still be that of the former guest, who was reported after the form was opened.
-        const bool isOtherPerson =
-            !isNew && !sameDocument(*known, guest) && !MasterUtil::isSameGuest(known->masterGuest, guest.masterGuest);
+        const bool isOtherPerson = !isNew && !sameDocument(*guestBefore, guest) &&
+                                   !MasterUtil::isSameGuest(guestBefore->masterGuest, guest.masterGuest);
         if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
             (guest.masterBase.isSend != u'T' || todo.roomChanged || isOtherPerson))
             todo.unreportedGuests.append(guest);

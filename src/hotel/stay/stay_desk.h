@@ -48,7 +48,7 @@ void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loade
 // record, all values count as edits.
 void save(const FMasterDto &stay, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
           const Callback<Fault> &failed);
-// Like save(), but `stay` was already merged with the server's current stay `now`.
+// Like saveStay(), but `stay` was already merged with the server's current stay `now`.
 void saveMerged(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
                 const Callback<Fault> &failed);
 

@@ -24,7 +24,7 @@ QString appendDepositNotice(const QString &question, Money deposit);
 struct ActivityRate
 {
     bool hasMarketActivity = false;
-    Money realRate = 0; // unset if a row has an invalid amount
+    Money realRate = 0; // tonight's rate; unset if one of the rows has an invalid amount
 };
 // Returns tonight's rate of a stay from its rate rows. A market activity is a promotion: its rows change the room rate,
 // for example by a discount, and are applied one after another.

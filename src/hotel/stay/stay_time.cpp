@@ -133,12 +133,12 @@ bool isWithinTimeWindows(const QString &windows, const QTime &time)
     bool isWithin = true;
     for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
         const auto times = window.split(u'-');
-        const auto from = QTime::fromString(times.value(0).trimmed(), "H:m");
+        const auto windowStart = QTime::fromString(times.value(0).trimmed(), "H:m");
         const auto to = QTime::fromString(times.value(1).trimmed(), "H:m");
         if (times.size() != 2)
             isWithin = true;
-        else if (from.isValid() && to.isValid()) {
-            isWithin = time >= from && time <= to;
+        else if (windowStart.isValid() && to.isValid()) {
+            isWithin = time >= windowStart && time <= to;
             if (isWithin)
                 return true;
         }

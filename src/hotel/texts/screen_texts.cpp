@@ -21,10 +21,10 @@ QVariantList ScreenTexts::all()
                     {"editable", text.editable}};
         }
     for (auto &row : rows) {
-        auto text = row.toMap();
+        auto textRow = row.toMap();
         for (const auto &language : languages)
-            text[language.code] = texts[language.code][text["name"].toString()];
-        row = text;
+            textRow[language.code] = texts[language.code][textRow["name"].toString()];
+        row = textRow;
     }
     return rows;
 }

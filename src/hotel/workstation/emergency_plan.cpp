@@ -33,13 +33,16 @@ QByteArray decryptArchive(const QByteArray &data)
         return {};
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);
-    const auto bytes = [](const QByteArray &array) { return reinterpret_cast<const uchar *>(array.constData()); };
+    const auto toUnsignedChars = [](const QByteArray &array) {
+        return reinterpret_cast<const uchar *>(array.constData());
+    };
     QByteArray plain(data.size() + blockSize, 0);
     int size = 0;
     const bool ok =
-        EVP_DecryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, bytes(key), bytes(vector)) &&
+        EVP_DecryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, toUnsignedChars(key), toUnsignedChars(vector)) &&
         EVP_CIPHER_CTX_set_padding(context.get(), 0) &&
-        EVP_DecryptUpdate(context.get(), reinterpret_cast<uchar *>(plain.data()), &size, bytes(data), int(data.size()));
+        EVP_DecryptUpdate(context.get(), reinterpret_cast<uchar *>(plain.data()), &size, toUnsignedChars(data),
+                          int(data.size()));
     return ok ? plain.first(size) : QByteArray();
 }
 

@@ -34,7 +34,7 @@ void MySin::erase(Callback<Notice> ok, Callback<Notice> fail)
             fail({Language::text("basic:update_failed"), response ? response.text() : response.error, url});
             return;
         }
-        const auto notify = [&](const char *title, const QString &installed, const QString &offered) {
+        const auto notifyIfDifferent = [&](const char *title, const QString &installed, const QString &offered) {
             ok({Language::text(title),
                 QStringList{LanguageUtil::getMessage(Language::text("version_here"), installed),
                             LanguageUtil::getMessage(Language::text("version_there"), offered),
@@ -44,9 +44,9 @@ void MySin::erase(Callback<Notice> ok, Callback<Notice> fail)
         };
         const auto installed = installedProfile();
         if (program != StaticVar::currentVersionLabel)
-            notify("another_program", StaticVar::currentVersionLabel, program);
+            notifyIfDifferent("another_program", StaticVar::currentVersionLabel, program);
         else if (!installed.isEmpty() && installed != profile)
-            notify("another_profile", installed, profile);
+            notifyIfDifferent("another_profile", installed, profile);
     };
     Http::get(QUrl(url), {ok, compareVersions});
 }

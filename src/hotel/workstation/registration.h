@@ -10,8 +10,8 @@ namespace Registration {
 // city, and the URLs of its server. Returns nothing if the code is invalid.
 std::optional<QStringList> parseCode(const QString &serial);
 
-// Adds a hotel to this workstation and selects it in the login form. `fields` is the result of parseCode(). The next
-// login fetches all code tables of the hotel again.
+// Adds a hotel to this workstation and selects it in the login form. `fields` is the result of parseRegistrationCode().
+// The next login fetches all code tables of the hotel again.
 void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 
 // Removes a hotel from this workstation, even if it is selected in the login form.

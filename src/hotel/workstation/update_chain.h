@@ -17,7 +17,7 @@ public:
         Checking,
         Offered, // an update is available, and the user has to accept or decline it
         Downloading,
-        Failed // the update has failed, accept() continues with the next step
+        Failed // the update has failed, acceptUpdate() continues with the next step
     };
 
     explicit UpdateChain(std::array<UpdateStep *, End> steps);

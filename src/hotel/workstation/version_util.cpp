@@ -79,15 +79,16 @@ void VersionUtil::update()
 
 void VersionUtil::install(const QByteArray &content)
 {
-    QTemporaryDir folder;
-    QFile file(folder.filePath(isPlainFileName(installerName) ? installerName : QStringLiteral("mivo-installer")));
+    QTemporaryDir temporaryFolder;
+    QFile file(
+        temporaryFolder.filePath(isPlainFileName(installerName) ? installerName : QStringLiteral("mivo-installer")));
     const bool isWritten = file.open(QFile::WriteOnly) && file.write(content) == content.size() && file.flush();
     file.close();
     if (!isWritten || !system.hasValidSignature(file.fileName())) {
         fail(isWritten ? "the installer isn't ours" : file.errorString());
         return;
     }
-    folder.setAutoRemove(false);
+    temporaryFolder.setAutoRemove(false);
     if (!system.start(file.fileName())) {
         fail("the installer doesn't start");
         return;
