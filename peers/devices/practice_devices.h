@@ -46,8 +46,9 @@ private:
 
     QString folder;
     QHash<QString, QString> simulatedStates;
-    QHash<QString, QList<std::function<void()>>> delayedReplies; // sent when the state becomes "done"
-    Fields doorCard; // lock number, begin, end, lot, card number, stay, mark; empty for a blank card
+    QHash<QString, QList<std::function<void()>>>
+        delayedReplies; // by channel; run when a test sets the channel's simulated state to "done"
+    Fields doorCard;    // lock number, begin, end, lot, card number, stay, mark; empty for a blank card
     QString memberCard, insertedBankCard = "6222000011112222";
     QHash<QString, Fields> paymentsByOperation; // by the operation number of the card terminal
     QPointer<QTcpSocket> scanner;               // the scanner reports new documents unasked

@@ -35,13 +35,13 @@ QString normalizeForSearch(const QString &text)
 // SQL functions of the hotel's server that SQLite lacks.
 void addServerFunctions(sqlite3 *file)
 {
-    const auto add = [file](const char *name, int arguments, auto function, int flags = 0) {
+    const auto addFunction = [file](const char *name, int arguments, auto function, int flags = 0) {
         sqlite3_create_function(file, name, arguments, SQLITE_UTF8 | flags, nullptr, function, nullptr, nullptr);
     };
-    add("now", 0, [](sqlite3_context *context, int, sqlite3_value **) {
+    addFunction("now", 0, [](sqlite3_context *context, int, sqlite3_value **) {
         setSqlResult(context, QDateTime::currentDateTime().toString(moment));
     });
-    add("date_format", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
+    addFunction("date_format", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         const auto day = QDateTime::fromString(textOf(values[0]), Qt::ISODate).date();
         auto text = textOf(values[1]);
         for (const auto &[placeholder, format] : {std::pair("%Y", "yyyy"), {"%m", "MM"}, {"%d", "dd"}})
@@ -49,30 +49,30 @@ void addServerFunctions(sqlite3 *file)
         setSqlResult(context, text);
     });
     // Returns the same date in the previous year; for 29 February, the 28th.
-    add(
+    addFunction(
         "year_before", 1,
         [](sqlite3_context *context, int, sqlite3_value **values) {
             const auto day = QDateTime::fromString(textOf(values[0]), Qt::ISODate).date();
             setSqlResult(context, day.addYears(-1).toString(Qt::ISODate));
         },
         SQLITE_DETERMINISTIC);
-    add("concat", -1, [](sqlite3_context *context, int count, sqlite3_value **values) {
+    addFunction("concat", -1, [](sqlite3_context *context, int count, sqlite3_value **values) {
         QString text;
         for (int i = 0; i < count; ++i)
             text += textOf(values[i]);
         setSqlResult(context, text);
     });
     // Returns the name in both languages, if they differ, for printed documents.
-    add("both", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
+    addFunction("both", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         const auto name = textOf(values[0]), english = textOf(values[1]);
         setSqlResult(context, name.contains(english) ? name : name + u' ' + english);
     });
-    add("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
+    addFunction("find_in_set", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         sqlite3_result_int(context, int(textOf(values[1]).split(u',').indexOf(textOf(values[0]))) + 1);
     });
     // Returns the normalized texts, for searches such as "instr(plain(name, name2), plain(?))". Returns null if they
     // are empty, so that an empty search text matches nothing.
-    add(
+    addFunction(
         "plain", -1,
         [](sqlite3_context *context, int count, sqlite3_value **values) {
             QString texts;
@@ -138,7 +138,7 @@ void bindValue(sqlite3_stmt *statement, int index, const QVariant &value)
 
 QVariant readColumn(sqlite3_stmt *statement, int index)
 {
-    const auto bytes = [&](const void *data) {
+    const auto toByteArray = [&](const void *data) {
         return QByteArray(static_cast<const char *>(data), sqlite3_column_bytes(statement, index));
     };
     switch (sqlite3_column_type(statement, index)) {
@@ -149,9 +149,9 @@ QVariant readColumn(sqlite3_stmt *statement, int index)
     case SQLITE_FLOAT:
         return sqlite3_column_double(statement, index);
     case SQLITE_BLOB:
-        return bytes(sqlite3_column_blob(statement, index));
+        return toByteArray(sqlite3_column_blob(statement, index));
     }
-    const auto text = QString::fromUtf8(bytes(sqlite3_column_text(statement, index)));
+    const auto text = QString::fromUtf8(toByteArray(sqlite3_column_text(statement, index)));
     if (text.size() < 19 || text.size() > 23 || text[4] != u'-' || text[13] != u':')
         return text;
     auto time = QDateTime::fromString(text, Qt::ISODateWithMs);

@@ -245,18 +245,19 @@ QByteArray toPdf(const ReportPages &report)
     for (const auto &page : report.pages) {
         QByteArray content;
         for (const auto &item : page) {
-            const auto number = [](double value) { return QByteArray::number(value, 'f', 1); };
+            const auto formatNumber = [](double value) { return QByteArray::number(value, 'f', 1); };
             const auto distanceFromBottom = report.pageHeight - item.y;
             if (item.kind == PageItem::Line)
-                content += number(item.x) + ' ' + number(distanceFromBottom) + ' ' + number(item.width) + " 0.6 re f\n";
+                content += formatNumber(item.x) + ' ' + formatNumber(distanceFromBottom) + ' ' +
+                           formatNumber(item.width) + " 0.6 re f\n";
             double y = distanceFromBottom - item.size - 2;
             if (item.kind == PageItem::Text)
                 for (const auto &text : item.content.split('\n', Qt::SkipEmptyParts)) {
                     QByteArray glyphs;
                     for (const auto letter : text)
                         glyphs += QByteArray::number(letter.unicode(), 16).rightJustified(4, '0');
-                    content += "BT /F " + number(item.size) + " Tf " + number(item.x) + ' ' + number(y) + " Td <" +
-                               glyphs + "> Tj ET\n";
+                    content += "BT /F " + formatNumber(item.size) + " Tf " + formatNumber(item.x) + ' ' +
+                               formatNumber(y) + " Td <" + glyphs + "> Tj ET\n";
                     y -= item.size + 3;
                 }
         }

@@ -147,18 +147,18 @@ QByteArray PracticeHotel::readUpdateFile(const QString &name) const
 // POST /practice/lose-sessions ends all sessions, so that users have to type their passwords again.
 HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
 {
-    const auto value = [&](const char *name) { return request.query.queryItemValue(QString::fromLatin1(name)); };
+    const auto queryValue = [&](const char *name) { return request.query.queryItemValue(QString::fromLatin1(name)); };
     if (request.method == "POST" && request.path.endsWith("/lose-sessions")) {
         sessions.clear();
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/scan")) {
         store.run("update scan set status = ?, user_code = ?, shift = ? where id = (select max(id) from scan)",
-                  {value("status"), value("user_code"), value("shift")});
+                  {queryValue("status"), queryValue("user_code"), queryValue("shift")});
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/slow")) {
-        http.delayMs = value("ms").toInt();
+        http.delayMs = queryValue("ms").toInt();
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/night")) {
@@ -166,8 +166,8 @@ HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
         return {};
     }
     if (request.method == "POST" && request.path.endsWith("/trouble")) {
-        for (int i = qMax(1, value("times").toInt()); i > 0; --i)
-            simulatedFailures.insert(value("call"), value("kind"));
+        for (int i = qMax(1, queryValue("times").toInt()); i > 0; --i)
+            simulatedFailures.insert(queryValue("call"), queryValue("kind"));
         return {};
     }
     return {"POST trouble?call=NAME&kind=fail|refuse|wait|error|stall|cut|lost|colleague|late|slow|garbage&times=1, "
@@ -179,12 +179,12 @@ HttpResponse PracticeHotel::handleTestCommand(const HttpRequest &request)
 // Returns the simulated failure for this call and removes it; empty if there is none.
 QString PracticeHotel::takeSimulatedFailure(const QString &call)
 {
-    const auto found = simulatedFailures.find(call);
-    if (found == simulatedFailures.end())
+    const auto simulatedFailure = simulatedFailures.find(call);
+    if (simulatedFailure == simulatedFailures.end())
         return {};
-    const auto kind = *found;
-    simulatedFailures.erase(found);
-    return kind;
+    const auto failureKind = *simulatedFailure;
+    simulatedFailures.erase(simulatedFailure);
+    return failureKind;
 }
 
 HttpResponse PracticeHotel::handleRemoteCall(const HttpRequest &request)
@@ -221,24 +221,24 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     const auto session = sessions.find(call.sessionId);
     call.session = session == sessions.end() ? nullptr : &*session;
     const auto method = methods.constFind(name);
-    const auto error = [](const ErrorMessage &error) { return QVariant::fromValue(error); };
+    const auto toReply = [](const ErrorMessage &toReply) { return QVariant::fromValue(toReply); };
     if (name.startsWith('.'))
         return {}; // an empty name is the channel's ping
     if (failure == "fail")
-        return error(makeError("Server.Processing", "Trouble, as ordered"));
+        return toReply(makeError("Server.Processing", "Trouble, as ordered"));
     if (failure == "refuse")
-        return error(makeRejection(call.localized("酒店拒绝了", "The hotel says no"), {}, true));
+        return toReply(makeRejection(call.localized("酒店拒绝了", "The hotel says no"), {}, true));
     if (failure == "wait") {
         auto retryError = makeRejection(call.localized("请稍候", "Not yet"), "2", false);
         retryError.faultCode = "6999";
-        return error(retryError);
+        return toReply(retryError);
     }
     if (method == methods.constEnd())
-        return error(
+        return toReply(
             makeError("Server.ResourceUnavailable", "The practice hotel has no method " + QString::fromLatin1(name)));
     if (!callsAllowedWithoutLogin.contains(name) &&
         (!call.session || (call.session->isLocked && !callsAllowedWhileLocked.contains(name))))
-        return error(makeRejection(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID", false));
+        return toReply(makeRejection(call.localized("会话已失效", "The session is lost"), "SESSION_INVALID", false));
     Session colleague;
     if (failure == "colleague") {
         colleague.userCode = "ZHOU";
@@ -265,10 +265,10 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
         return answer;
     } catch (const CallRejected &rejection) {
         store.runAll("rollback");
-        return error(makeRejection(rejection.text, rejection.text, true));
+        return toReply(makeRejection(rejection.text, rejection.text, true));
     } catch (const std::exception &exception) {
         store.runAll("rollback");
         qWarning("%s: %s", name.constData(), exception.what());
-        return error(makeError("Server.Processing", QString::fromUtf8(exception.what())));
+        return toReply(makeError("Server.Processing", QString::fromUtf8(exception.what())));
     }
 }

@@ -60,19 +60,20 @@ void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)
 }
 
 // Finds an issued card by the known fields of the example.
-QVariant findMatchingCard(Call &call, const QVariant &example)
+QVariant findMatchingCard(Call &call, const QVariant &searchCriteria)
 {
-    const auto mark = value(example, "uniqueFlag").toString(), number = value(example, "physicalCardNo").toString();
+    const auto mark = value(searchCriteria, "uniqueFlag").toString(),
+               number = value(searchCriteria, "physicalCardNo").toString();
     if (!mark.isEmpty())
         return findIssuedCard(call, "unique_flag = ?", {mark});
     if (!number.isEmpty())
         return findIssuedCard(call, "physical_card_no = ?", {number});
-    return findIssuedCard(call, "accnt = ?", {value(example, "accnt").toDouble()});
+    return findIssuedCard(call, "accnt = ?", {value(searchCriteria, "accnt").toDouble()});
 }
 
-QVariant cancelCardByGuest(Call &call, const QVariant &example)
+QVariant cancelCardByGuest(Call &call, const QVariant &searchCriteria)
 {
-    const auto issuedCard = findMatchingCard(call, example);
+    const auto issuedCard = findMatchingCard(call, searchCriteria);
     if (!issuedCard.isValid())
         return {};
     cancelIssuedCard(call, issuedCard, {});
@@ -130,9 +131,9 @@ Methods doorCardMethods()
         {"fingLastDoorCardLogByCardno", row("select * from doorcard_log where card_no = ?1 order by id desc limit 1")},
         {"getDoorcardBusinessByEntity", findMatchingCard},
         {"getDoorcardBusinessByCardNo",
-         [](Call &call, const QVariant &example) {
+         [](Call &call, const QVariant &searchCriteria) {
              return call.store.rowsWithFieldNames("select * from doorcard_business where card_no = ? order by id desc",
-                                                  {value(example, "cardNo")});
+                                                  {value(searchCriteria, "cardNo")});
          }},
         {"preReadCardByMake",
          row("select rmno, guest_name as name, accnt as id from doorcard_business where card_sta = 'I' and "
@@ -145,10 +146,11 @@ Methods doorCardMethods()
 
         {"saveJudgeRightsOfOpenWnd", rows("select * from doorcard_station where is_halt = 'F'")},
         {"doorcardLogRead",
-         [](Call &call, const QVariant &example) {
-             return call.store.rowsWithFieldNames("select * from doorcard_log where date(biz_date) = date(?1) and "
-                                                  "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
-                                                  {value(example, "bizDate"), value(example, "accnt").toString()});
+         [](Call &call, const QVariant &searchCriteria) {
+             return call.store.rowsWithFieldNames(
+                 "select * from doorcard_log where date(biz_date) = date(?1) and "
+                 "(coalesce(?2, '') = '' or accnt = ?2) order by id desc",
+                 {value(searchCriteria, "bizDate"), value(searchCriteria, "accnt").toString()});
          }},
         {"getDoorcardConfigByCardType", row("select * from doorcard_config where fangka_type = ?3 and is_halt = ?4")},
         {"increaseMakedNum", change("update doorcard_config set maked_num = max(0, maked_num + iif(?3 = 0, 1, -1)) "

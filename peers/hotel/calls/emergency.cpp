@@ -30,11 +30,11 @@ template <class... Number>
 QByteArray littleEndianBytes(Number... number)
 {
     QByteArray bytes;
-    const auto add = [&](auto value) {
+    const auto addBytesOf = [&](auto value) {
         value = qToLittleEndian(value);
         bytes.append(reinterpret_cast<const char *>(&value), sizeof value);
     };
-    (add(number), ...);
+    (addBytesOf(number), ...);
     return bytes;
 }
 
@@ -75,13 +75,15 @@ QByteArray emergencyLists(HotelDatabase &store)
 
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);
-    const auto bytes = [](const QByteArray &array) { return reinterpret_cast<const uchar *>(array.constData()); };
+    const auto toUnsignedChars = [](const QByteArray &array) {
+        return reinterpret_cast<const uchar *>(array.constData());
+    };
     QByteArray encrypted(plain.size(), 0);
     int size = 0;
-    EVP_EncryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, bytes(LoadConfig::emergencyKey),
-                       bytes(LoadConfig::emergencyVector));
+    EVP_EncryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, toUnsignedChars(LoadConfig::emergencyKey),
+                       toUnsignedChars(LoadConfig::emergencyVector));
     EVP_CIPHER_CTX_set_padding(context.get(), 0);
-    EVP_EncryptUpdate(context.get(), reinterpret_cast<uchar *>(encrypted.data()), &size, bytes(plain),
+    EVP_EncryptUpdate(context.get(), reinterpret_cast<uchar *>(encrypted.data()), &size, toUnsignedChars(plain),
                       int(plain.size()));
     return encrypted;
 }

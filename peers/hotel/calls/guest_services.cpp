@@ -169,14 +169,14 @@ Methods guestServiceMethods()
         {"rentalFacadeService.saveRental", saveRow<Rental>},
         {"rentalFacadeService.updateRental", saveRow<Rental>},
         {"rentalFacadeService.countRental",
-         [](Call &call, bool linked, const Rental &example) {
+         [](Call &call, bool linked, const Rental &searchCriteria) {
              return call.store.cell("select count(*) from rental where " + unreturnedRentalsSql(linked),
-                                    {example.accnt.toDouble(), example.sta});
+                                    {searchCriteria.accnt.toDouble(), searchCriteria.sta});
          }},
         {"rentalFacadeService.returnRentals",
-         [](Call &call, bool linked, const Rental &example) {
+         [](Call &call, bool linked, const Rental &searchCriteria) {
              call.store.run("update rental set sta = 'O', end_datetime = now() where " + unreturnedRentalsSql(linked),
-                            {example.accnt.toDouble(), example.sta});
+                            {searchCriteria.accnt.toDouble(), searchCriteria.sta});
          }},
     };
 }

@@ -115,10 +115,10 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
     }
 }
 
-QList<TaobaoInvoice> listInvoiceRequests(Call &call, const TaobaoInvoice &example)
+QList<TaobaoInvoice> listInvoiceRequests(Call &call, const TaobaoInvoice &searchCriteria)
 {
     return call.store.find<TaobaoInvoice>("?1 = '' or status = ?1 order by id",
-                                          {example.status.isNull() ? "" : example.status});
+                                          {searchCriteria.status.isNull() ? "" : searchCriteria.status});
 }
 
 TaobaoInvoice issueRequest(Call &call, TaobaoInvoice request)
@@ -134,10 +134,10 @@ TaobaoInvoice issueRequest(Call &call, TaobaoInvoice request)
     return request;
 }
 
-QList<TaobaoFacescan> listFaceScans(Call &call, const TaobaoFacescan &example)
+QList<TaobaoFacescan> listFaceScans(Call &call, const TaobaoFacescan &searchCriteria)
 {
     return call.store.find<TaobaoFacescan>("?1 = '' or instr(?1 || ',', ',' || status || ',') order by id",
-                                           {example.muiltSta});
+                                           {searchCriteria.muiltSta});
 }
 
 void updateFaceScan(Call &call, const TaobaoFacescan &scan)

@@ -6,13 +6,13 @@ static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVaria
     const auto after = since.isEmpty() ? QDateTime::currentMSecsSinceEpoch() - 86400000 : since.toLongLong();
     auto messages = call.store.rowsWithFieldNames("select * from async_message where timestamp > ?", {after});
     for (const auto &row : call.store.rows("select * from code_cache")) {
-        const auto changed = value(row, "modify_datetime").toDateTime().toMSecsSinceEpoch();
-        const auto body = QStringLiteral("%1|%2").arg(value(row, "entity_name").toString()).arg(changed);
-        if (changed > after)
+        const auto changeTime = value(row, "modify_datetime").toDateTime().toMSecsSinceEpoch();
+        const auto body = QStringLiteral("%1|%2").arg(value(row, "entity_name").toString()).arg(changeTime);
+        if (changeTime > after)
             messages << QVariantMap{{"id", value(row, "id")},
                                     {"header", "CODE_SYNC"},
                                     {"body", body},
-                                    {"timestamp", changed},
+                                    {"timestamp", changeTime},
                                     {"timeToLive", 86400000}};
     }
     std::stable_sort(messages.begin(), messages.end(), [](const QVariant &a, const QVariant &b) {
@@ -46,9 +46,9 @@ Methods messageMethods()
         {"messageLocatorFacadeService.conveyMessage", change("update message_locator set sta = 'O' where id = ?1")},
         {"messageLocatorFacadeService.deleteConverMessage", change("delete from message_locator where sta <> 'I'")},
         {"messageLocatorFacadeService.list",
-         [](Call &call, const QVariant &example) {
+         [](Call &call, const QVariant &searchCriteria) {
              return call.store.rowsWithFieldNames("select * from message_locator where accnt = ? and msg_type = ?",
-                                                  {value(example, "accnt"), value(example, "msgType")});
+                                                  {value(searchCriteria, "accnt"), value(searchCriteria, "msgType")});
          }},
     };
 }

@@ -5,12 +5,13 @@
 
 namespace {
 
-// All nights of a period. Weekdays count from 0 for Sunday.
+// Defines the SQL table "night", which has a row for each night from ?1 to ?2.
 constexpr auto nightsOfPeriodSql =
     "with recursive night(date) as (select datetime(date(?1)) union all select datetime(date, '+1 "
     "day') from night where date < datetime(date(?2))) ";
 
-// Sets the prices of a weekday in a period. `price` is an SQL expression on the current price, which may be null.
+// Sets the prices of a weekday in a period. 0 is Sunday. `price` is an SQL expression on the current price, which may
+// be null.
 void setPrices(Call &call, const QDateTime &begin, const QDateTime &end, int weekday, const QString &codes,
                const QString &rmtypes, const QString &price)
 {

@@ -300,14 +300,14 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
 {
     for (const auto &room : rooms) {
         const auto row = toRecord<ResrvListDto>(room);
-        const auto free = call.store.cell(
+        const auto freeRoom = call.store.cell(
             "select code from room_now r where " + QString(isVacatedInTimeSql) + " and " + isUsableSql +
                 " and rmtype = ?1 "
                 "and not exists (" +
                 QString(arrivalConflictSql).arg("r.code") + ") order by room_sta <> 'R', room_sta, code limit 1",
             {row.rmtype, row.arr, row.dep});
-        if (free.isValid() && row.rmno.isEmpty())
-            assignRoomNumber(call, row, free.toString());
+        if (freeRoom.isValid() && row.rmno.isEmpty())
+            assignRoomNumber(call, row, freeRoom.toString());
     }
 }
 
@@ -315,10 +315,11 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
 // restored together with the reservation.
 void cancelRooms(Call &call, double reservation, const QString &state, const QString &rooms)
 {
-    const auto run = [&](const QString &statement) { call.store.run(statement, {reservation}); };
-    run("delete from cancelled_room where rsv_id = ?1 and exists (select 1 from master_base where " + rooms + ')');
-    run("insert into cancelled_room select ?1, id from master_base where " + rooms);
-    run("update master_base set sta = '" + state + "' where " + rooms);
+    const auto runStatement = [&](const QString &statement) { call.store.run(statement, {reservation}); };
+    runStatement("delete from cancelled_room where rsv_id = ?1 and exists (select 1 from master_base where " + rooms +
+                 ')');
+    runStatement("insert into cancelled_room select ?1, id from master_base where " + rooms);
+    runStatement("update master_base set sta = '" + state + "' where " + rooms);
 }
 
 // Returns a row for each block, with the number of its rooms.

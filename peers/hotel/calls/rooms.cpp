@@ -42,7 +42,7 @@ constexpr auto roomsByType =
 // The statistics of a day. The last column groups the rows.
 QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
 {
-    const auto count = [&](const char *condition) {
+    const auto countRoomsWhere = [&](const char *condition) {
         return call.store
             .rows("select coalesce(sum(rmnum), 0) as rooms, coalesce(sum(rmnum * adult), 0) as guests, "
                   "coalesce(sum(rmnum * real_rate), 0) as money from sold_room where " +
@@ -51,7 +51,7 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
             .value(0);
     };
     // For a later day, counts the repairs that are planned for it.
-    const auto closed = [&](const char *state) {
+    const auto countClosedRooms = [&](const char *state) {
         return QVariantMap{
             {"rooms",
              call.store.cell("select count(*) from room_no r, business_day b where iif(date(?1) > date(b.biz_date) and "
@@ -62,11 +62,11 @@ QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
     };
     const std::tuple<const char *, const char *, const char *, QVariant> lines[] = {
         {"总房数", "All Rooms", "1", QVariantMap{{"rooms", call.store.cell("select count(*) from room_no")}}},
-        {"维修房", "Out of Order", "1", closed("O")},
-        {"锁房", "Out of Service", "1", closed("S")},
-        {"预抵", "Arrivals", "2", count("sta = 'R' and date(arr) = ?1")},
-        {"预离", "Departures", "2", count("date(dep) = ?1")},
-        {"过夜", "Staying Overnight", "2", count("date(arr) <= ?1 and date(dep) > ?1")},
+        {"维修房", "Out of Order", "1", countClosedRooms("O")},
+        {"锁房", "Out of Service", "1", countClosedRooms("S")},
+        {"预抵", "Arrivals", "2", countRoomsWhere("sta = 'R' and date(arr) = ?1")},
+        {"预离", "Departures", "2", countRoomsWhere("date(dep) = ?1")},
+        {"过夜", "Staying Overnight", "2", countRoomsWhere("date(arr) <= ?1 and date(dep) > ?1")},
     };
     QVariantList answer;
     for (const auto &[chinese, english, group, numbers] : lines)

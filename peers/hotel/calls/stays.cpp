@@ -19,10 +19,10 @@ MasterBase loadMainStay(Call &call, double id)
 
 void requireSellableNights(Call &call, double id, const MasterBase &before)
 {
-    const auto current = loadMainStay(call, id);
-    const bool isAlreadySold = before.rmtype == current.rmtype && before.ratecode == current.ratecode &&
-                               before.channel == current.channel && before.mktactCode == current.mktactCode;
-    requireSellableNights(call, current, current.rmtype, current.ratecode, current.arr, current.dep,
+    const auto savedStay = loadMainStay(call, id);
+    const bool isAlreadySold = before.rmtype == savedStay.rmtype && before.ratecode == savedStay.ratecode &&
+                               before.channel == savedStay.channel && before.mktactCode == savedStay.mktactCode;
+    requireSellableNights(call, savedStay, savedStay.rmtype, savedStay.ratecode, savedStay.arr, savedStay.dep,
                           isAlreadySold ? NightRange{before.arr.date(), before.dep.date()} : NightRange());
 }
 
@@ -59,7 +59,9 @@ void updateMainGuest(Call &call, double id)
     const auto oldMain = value(room, "old"), newMain = value(room, "main");
     if (newMain.isNull() || oldMain == newMain)
         return;
-    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {oldMain, newMain}); };
+    const auto runStatement = [&](const char *statement) {
+        call.store.run(QString::fromLatin1(statement), {oldMain, newMain});
+    };
     // The prices of a day use don't apply to a guest who stays for nights.
     const bool sharesRate =
         call.store
@@ -79,9 +81,11 @@ void updateMainGuest(Call &call, double id)
         call.store.run("update rsv_rate set master_id = ?2, rsv_src_id = ?2 where rsv_src_id = ?1" + futureNights,
                        {oldMain, newMain});
     // The fixed charges of guests who have already checked out aren't moved.
-    run("update fixed_charge set accnt = ?2 where accnt in (select id from master_base where id = ?1 and sta not in "
+    runStatement(
+        "update fixed_charge set accnt = ?2 where accnt in (select id from master_base where id = ?1 and sta not in "
         "('O', 'S', 'T'))");
-    run("update master_base set master_id = ?2, rsv_src_id = iif(sta in ('I', 'R'), ?2, rsv_src_id) where master_id = "
+    runStatement(
+        "update master_base set master_id = ?2, rsv_src_id = iif(sta in ('I', 'R'), ?2, rsv_src_id) where master_id = "
         "?1");
     if (!sharesRate)
         setNightPrices(call, newMain.toDouble());
@@ -194,15 +198,17 @@ void checkInReserved(Call &call, double id)
     // A reservation without a room may already have messages for the guest.
     call.store.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
                    {id, reservationOfRoom(call, id)});
-    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
+    const auto runStatement = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
     // Guests who have checked out aren't co-guests of the new ones.
-    run("update master_base set master_id = l.id from (select master_id as room, min(id) as id from master_base where "
+    runStatement(
+        "update master_base set master_id = l.id from (select master_id as room, min(id) as id from master_base where "
         "master_id = (select master_id from master_base where id = ?1) and sta in ('O', 'S', 'T')) l where master_id = "
         "l.room and sta in ('O', 'S', 'T')");
     // An early arrival needs, and pays for, the room from today on.
     const bool isEarly = call.store.cell("select date(arr) > date(now()) from master_base where id = ?", {id}).toBool();
     // The others in the room who are due by then arrive with the main guest.
-    run("update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
+    runStatement(
+        "update master_base set sta = 'I', due_arr = arr, arr = now(), rsv_id = iif(rsv_id = id, 0, rsv_id) where sta "
         "= 'R' and (id = ?1 or (master_id = ?1 and date(arr) <= (select max(date(arr), date(now())) from master_base "
         "where id = ?1 and sta = 'R')))");
     updateMainGuest(call, id);
@@ -232,14 +238,18 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
                   "n.ratecode = p.ratecode and abs(n.real_rate - p.real_rate) < 0.005",
                   {id})
             .toBool();
-    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id, isKnown}); };
-    run("delete from rsv_rate where rsv_src_id = ?1 and (type = 'RMFEE_AD' or (not ?2 and type = 'RMFEE' and rsv_date "
+    const auto runStatement = [&](const char *statement) {
+        call.store.run(QString::fromLatin1(statement), {id, isKnown});
+    };
+    runStatement(
+        "delete from rsv_rate where rsv_src_id = ?1 and (type = 'RMFEE_AD' or (not ?2 and type = 'RMFEE' and rsv_date "
         ">= (select biz_date from business_day)) or not exists (select 1 from priced_unit where id = ?1 and "
         "date(rsv_date) "
         ">= arr and date(rsv_date) < dep))");
     // An added night costs the price of the rate code if the last night did; otherwise it costs the same as the last
     // night. Without earlier nights, the reserved price decides.
-    run("with last as (select nego_rate + 0 as usual, real_rate + 0 as paid from rsv_rate where ?2 and rsv_src_id = ?1 "
+    runStatement(
+        "with last as (select nego_rate + 0 as usual, real_rate + 0 as paid from rsv_rate where ?2 and rsv_src_id = ?1 "
         "and type = 'RMFEE' order by rsv_date desc limit 1), wanted as (select p.*, coalesce(l.usual, f.rate1) as "
         "usual, coalesce(l.paid, p.real_rate) as paid from priced_unit p join business_day b left join last l left "
         "join "
@@ -252,12 +262,14 @@ void setNightPrices(Call &call, double stayOrBlock, const QList<RsvRate> &agreed
     for (const auto &night : agreed)
         call.store.run("update rsv_rate set real_rate = ? where rsv_src_id = ? and date(rsv_date) = date(?)",
                        {night.realRate, id, night.rsvDate});
-    run("update rsv_rate set (rmtype, rmno, ratecode) = (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
+    runStatement(
+        "update rsv_rate set (rmtype, rmno, ratecode) = (select rmtype, rmno, ratecode from priced_unit where id = ?1) "
         "where "
         "rsv_src_id = ?1 and (ratecode is null or rsv_date >= (select biz_date from business_day))");
-    run("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in ('I', 'R')");
+    runStatement("update master_base set rsv_src_id = ?1 where master_id = ?1 and sta in ('I', 'R')");
     // The activity for long stays reduces the price of each night.
-    run("insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
+    runStatement(
+        "insert into rsv_rate(master_id, rsv_src_id, rmtype, rmno, rsv_date, ratecode, nego_rate, real_rate, type, "
         "value) select r.master_id, r.rsv_src_id, r.rmtype, r.rmno, r.rsv_date, r.ratecode, r.nego_rate, r.real_rate, "
         "'RMFEE_AD', '20' from rsv_rate r join priced_unit p on p.id = r.rsv_src_id join market_activity a on a.code = "
         "p.mktact_code where p.id = ?1 and a.code = 'LONGER' and julianday(p.dep) - julianday(p.arr) >= a.tag + 0 and "
@@ -282,9 +294,12 @@ void updateDisplayedPrices(HotelDatabase &store)
 void updateReservationDates(Call &call, double id)
 {
     const auto reservation = call.store.cell("select rsv_id from master_base where id = ?", {id});
-    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {reservation}); };
+    const auto runStatement = [&](const char *statement) {
+        call.store.run(QString::fromLatin1(statement), {reservation});
+    };
     // Once each room of a block has its own stay, the block takes over their dates.
-    run("update rsv_src set rsv_arr_date = l.arr, rsv_dep_date = l.dep, arr_date = date(l.arr) || ' 00:00:00', "
+    runStatement(
+        "update rsv_src set rsv_arr_date = l.arr, rsv_dep_date = l.dep, arr_date = date(l.arr) || ' 00:00:00', "
         "dep_date = date(l.dep) || ' 00:00:00' from (select master_rsv_src_id as block, min(arr) as arr, max(dep) as "
         "dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D') group by 1) l where "
         "l.block "
@@ -292,7 +307,8 @@ void updateReservationDates(Call &call, double id)
     // Otherwise a guest who returns a room to the block would pay for an additional night.
     for (const auto &block : call.store.rows("select id from rsv_src where accnt = ? and rmnum = 0", {reservation}))
         setNightPrices(call, value(block, "id").toDouble());
-    run("update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, cutoff_date = "
+    runStatement(
+        "update master_base set arr = date(l.arr) || substr(master_base.arr, 11), dep = l.dep, cutoff_date = "
         "iif(cutoff_date between date(master_base.arr) and datetime(master_base.arr, '+1 day'), datetime(cutoff_date, "
         "(julianday(date(l.arr)) - julianday(date(master_base.arr))) || ' days'), cutoff_date) from (select min(arr) "
         "as arr, max(dep) as dep from "
@@ -300,7 +316,8 @@ void updateReservationDates(Call &call, double id)
         "arr, dep from master_base where rsv_id = ?1 and id <> ?1 and sta not in ('X', 'N', 'D'))) l where id = ?1 and "
         "rsv_id = id and l.arr is not null");
     // A reservation of a single room has the times of that room.
-    run("update master_base set arr = date(master_base.arr) || substr(l.arr, 11), cutoff_date = l.cutoff_date from "
+    runStatement(
+        "update master_base set arr = date(master_base.arr) || substr(l.arr, 11), cutoff_date = l.cutoff_date from "
         "(select arr, cutoff_date from master_base where rsv_id = ?1 and id <> ?1 and master_id = id and sta = 'R') l "
         "where id = ?1 and rsv_id = id and rmnum = 1");
     updateDisplayedPrices(call.store);
@@ -373,8 +390,8 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
             ids << value(stay, "id").toString();
         conditions << "accnt in (" + ids.join(u',') + ')';
     }
-    const auto from = "from front_desk, today where " + conditions.join(" and ");
-    // " 1=1 order by realRate desc": the client sends a column name of its grid.
+    const auto fromClause = "from front_desk, today where " + conditions.join(" and ");
+    // The client sorts by a field of its grid, as in " 1=1 order by realRate desc". This is the database column for it.
     static const QRegularExpression words("order by (\\w+|a\\.charge-a\\.pay) (asc|desc)$");
     const auto sort = words.match(order.trimmed());
     auto column = columnName(sort.captured(1).toLatin1());
@@ -385,12 +402,12 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     const auto orderBy = column.isEmpty() ? defaultOrder : column + " collate nocase " + sort.captured(2);
 
     Container answer;
-    answer.totalRows = call.store.cell("select count(*) " + from, values).toInt();
+    answer.totalRows = call.store.cell("select count(*) " + fromClause, values).toInt();
     answer.firstResult = page;
     answer.maxResults = pageSize;
     answer.results =
         call.store.rowsWithFieldNames(QStringLiteral("select front_desk.* %1 order by %2 limit %3 offset %4")
-                                          .arg(from, orderBy)
+                                          .arg(fromClause, orderBy)
                                           .arg(pageSize > 0 ? pageSize : -1)
                                           .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
                                       values);
@@ -576,11 +593,13 @@ std::optional<FMasterDto> cancelCheckIn(Call &call, const QVariant &, const QVar
 std::optional<FMasterDto> reCheckin(Call &call, const QVariant &, const QVariant &, double id)
 {
     const auto room = call.store.cell("select master_id from master_base where id = ?", {id}).toDouble();
-    const auto run = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {room}); };
+    const auto runStatement = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {room}); };
     // Restores the guests who checked out together, with their original departure dates.
-    run("update master_base set sta = 'I', dep = coalesce((select dep from departure d where d.accnt = master_base.id "
+    runStatement(
+        "update master_base set sta = 'I', dep = coalesce((select dep from departure d where d.accnt = master_base.id "
         "and d.sta = 'I' order by d.rowid desc limit 1), dep) where master_id = ?1 and sta in ('O', 'S', 'T')");
-    run("delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
+    runStatement(
+        "delete from departure where accnt in (select id from master_base where master_id = ?1 and sta = 'I')");
     undoCheckOut(call, room);
     return loadStay(call.store, id);
 }

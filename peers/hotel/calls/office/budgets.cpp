@@ -61,10 +61,10 @@ QVariantList listMonth(Call &call, const QVariant &, const QString &code, const 
     return rows;
 }
 
-QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &example)
+QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &searchCriteria)
 {
     return call.store.find<BudgetEnter>("budget_date = ?1 and (code = ?2 or descript = ?3 or descript_en = ?3)",
-                                        {example.budgetDate, example.code, example.descript});
+                                        {searchCriteria.budgetDate, searchCriteria.code, searchCriteria.descript});
 }
 
 } // namespace

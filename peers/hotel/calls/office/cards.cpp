@@ -44,9 +44,9 @@ int parseUses(Call &call, const QString &text, bool isSigned = false)
 
 double bookCardEntry(Call &call, const StoredValueAccount &account, QVariantMap entry)
 {
-    const auto amount = [&](const char *field) { return entry.value(field).toDouble(); };
-    const double chargedAmount = amount("charge") - amount("pay"),
-                 chargedUses = amount("timesCharge") - amount("timesPay");
+    const auto fieldAmount = [&](const char *field) { return entry.value(field).toDouble(); };
+    const double chargedAmount = fieldAmount("charge") - fieldAmount("pay"),
+                 chargedUses = fieldAmount("timesCharge") - fieldAmount("timesPay");
     if ((chargedAmount > 0 && Money(chargedAmount) > account.availableAmount()) ||
         (chargedUses > 0 && chargedUses > account.remainingUses()))
         throw CallRejected{call.localized("储值余额不足", "There isn't enough on the card")};

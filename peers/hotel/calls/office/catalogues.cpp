@@ -179,9 +179,10 @@ Methods catalogueMethods()
          }},
 
         {"codeCmsFacadeService.listCodeCms",
-         [](Call &call, const CodeCms &example) {
-             return call.store.find<CodeCms>("?1 is null or rmtype_mode = ?1 order by list_order desc, id",
-                                             {example.rmtypeMode.isNull() ? QVariant() : example.rmtypeMode});
+         [](Call &call, const CodeCms &searchCriteria) {
+             return call.store.find<CodeCms>(
+                 "?1 is null or rmtype_mode = ?1 order by list_order desc, id",
+                 {searchCriteria.rmtypeMode.isNull() ? QVariant() : searchCriteria.rmtypeMode});
          }},
         {"codeCmsFacadeService.saveOrUpdateCodeCms",
          [](Call &call, const CodeCms &code) {

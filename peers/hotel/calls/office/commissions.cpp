@@ -45,10 +45,10 @@ QString statusText(Call &call, const QString &sta)
 void requireValidTransition(Call &call, const CmsList &record, const QString &to)
 {
     const auto saved = call.store.first<CmsList>("id = ?", {record.id.orZero()});
-    const auto from = saved ? saved->sta : QString(CommissionSta::New);
-    if (!CommissionTransition::isAllowed(from, to))
-        throw CallRejected{
-            call.localized("%1 的佣金%2", "The commission for %1 is %2").arg(record.name, statusText(call, from))};
+    const auto currentState = saved ? saved->sta : QString(CommissionSta::New);
+    if (!CommissionTransition::isAllowed(currentState, to))
+        throw CallRejected{call.localized("%1 的佣金%2", "The commission for %1 is %2")
+                               .arg(record.name, statusText(call, currentState))};
 }
 
 void saveRecords(Call &call, const QList<CmsList> &records)
@@ -79,16 +79,17 @@ Container page(const QList<T> &rows, int first, int size)
     return answer;
 }
 
-Container listRecords(Call &call, const CmsList &example, const QDateTime &begin, const QDateTime &end, int first,
-                      int size)
+Container listRecords(Call &call, const CmsList &searchCriteria, const QDateTime &begin, const QDateTime &end,
+                      int first, int size)
 {
-    return page(call.store.find<CmsList>(
-                    "?1 in ('', sta) and ?2 in ('', pay_no) and ?3 in (0, belong_id) and ?4 in (0, accnt) and ?5 in "
-                    "('', is_auto) and (?6 is null or date(biz_date) >= date(?6)) and (?7 is null or date(biz_date) <= "
-                    "date(?7)) order by id desc",
-                    {example.sta, example.payNo, example.belongId.orZero(), example.accnt.orZero(), example.isAuto,
-                     begin.isValid() ? begin : QVariant(), end.isValid() ? end : QVariant()}),
-                first, size);
+    return page(
+        call.store.find<CmsList>(
+            "?1 in ('', sta) and ?2 in ('', pay_no) and ?3 in (0, belong_id) and ?4 in (0, accnt) and ?5 in "
+            "('', is_auto) and (?6 is null or date(biz_date) >= date(?6)) and (?7 is null or date(biz_date) <= "
+            "date(?7)) order by id desc",
+            {searchCriteria.sta, searchCriteria.payNo, searchCriteria.belongId.orZero(), searchCriteria.accnt.orZero(),
+             searchCriteria.isAuto, begin.isValid() ? begin : QVariant(), end.isValid() ? end : QVariant()}),
+        first, size);
 }
 
 void pay(Call &call, const TextOrNull &ids, CmsPay payment)
@@ -135,8 +136,9 @@ Methods commissionMethods()
         {"codeCmsFacadeService.saveOrUpdateCmsListList",
          [](Call &call, const QVariantList &records) { saveRecords(call, toRecords<CmsList>(records)); }},
         {"codeCmsFacadeService.listCmsPay",
-         [](Call &call, const CmsPay &example, int first, int size) {
-             return page(call.store.find<CmsPay>("?1 in ('', pay_no) order by id desc", {example.payNo}), first, size);
+         [](Call &call, const CmsPay &searchCriteria, int first, int size) {
+             return page(call.store.find<CmsPay>("?1 in ('', pay_no) order by id desc", {searchCriteria.payNo}), first,
+                         size);
          }},
         {"codeCmsFacadeService.cmsListPay", pay},
     };

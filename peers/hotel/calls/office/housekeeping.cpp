@@ -162,9 +162,9 @@ Methods housekeepingMethods()
 
         {"rentalFacadeService.operateRental", operateRental},
         {"rentalFacadeService.listCodeRentalSort",
-         [](Call &call, const CodeRentalSort &example) {
+         [](Call &call, const CodeRentalSort &searchCriteria) {
              return call.store.find<CodeRentalSort>("code_type = ? and is_halt = ? order by code",
-                                                    {example.codeType, example.isHalt});
+                                                    {searchCriteria.codeType, searchCriteria.isHalt});
          }},
 
         {"codeArticleFacadeService.findCodeArticleByCode",

@@ -346,9 +346,9 @@ Methods nightAuditMethods()
         {"auditFacadeService.updateReportAuditProcessDone", [](Call &) { return QDateTime::currentDateTime(); }},
 
         {"repJourHistoryCustomFacadeService.listRepJourHistoryCustom",
-         [](Call &call, const QVariant &, const QVariant &, const RepJourHistoryCustom &example) {
+         [](Call &call, const QVariant &, const QVariant &, const RepJourHistoryCustom &searchCriteria) {
              return call.store.find<RepJourHistoryCustom>("date(biz_date) = date(?) order by list_order",
-                                                          {example.bizDate});
+                                                          {searchCriteria.bizDate});
          }},
         {"repJourHistoryCustomFacadeService.saveOrUpdateRepJourHistoryCustom", save<RepJourHistoryCustom>()},
         {"repJourHistoryCustomFacadeService.updateReBuildReport",

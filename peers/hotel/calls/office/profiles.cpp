@@ -251,7 +251,9 @@ Methods profileMethods()
                 "where id = ?1")},
 
         {"commonFacadeService.loadData",
-         [](Call &call, const Contact &example) { return call.store.first<Contact>("id = ?", {example.id.orZero()}); }},
+         [](Call &call, const Contact &searchCriteria) {
+             return call.store.first<Contact>("id = ?", {searchCriteria.id.orZero()});
+         }},
         {"commonFacadeService.saveData", [](Call &call, Contact contact) { call.store.save(contact); }},
         {"commonFacadeService.deleteData",
          [](Call &call, const Contact &contact) {

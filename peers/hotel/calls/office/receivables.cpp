@@ -234,18 +234,18 @@ void addToReceivable(Call &call, const QString &account, double line)
                                 "a.id = ?",
                                 {line})
             .value(0);
-    const auto text = [&](const char *field) { return valueToText(value(folioLine, field)); };
+    const auto fieldText = [&](const char *field) { return valueToText(value(folioLine, field)); };
     auto entry = newEntryForCode(call, "3900");
     entry.accnt = account;
     entry.moduCode = "02";
     entry.actTag = "P";
     entry.inumber = Num(line).toString();
-    entry.transAccnt = text("accnt");
+    entry.transAccnt = fieldText("accnt");
     entry.charge = Money(value(folioLine, "pay").toDouble()).toString();
-    entry.guestName = text("name");
-    entry.rmno = text("rmno");
-    entry.taNo = text("taNo");
-    entry.taRemark = text("taRemark");
+    entry.guestName = fieldText("name");
+    entry.rmno = fieldText("rmno");
+    entry.taNo = fieldText("taNo");
+    entry.taRemark = fieldText("taRemark");
     entry.genDate = value(folioLine, "genDate").toDateTime();
     postReceivableEntry(call, entry);
 }
@@ -326,11 +326,11 @@ Methods receivableMethods()
              "charges, count(distinct inumber) as payments from ar_apply_detail_dto where accnt = ?1 group by close_id "
              "order by close_id desc")},
         {"arAccountFacadeService.listArApplyDetail",
-         [](Call &call, const ArApplyDetailDto &example) {
+         [](Call &call, const ArApplyDetailDto &searchCriteria) {
              return call.store.rowsWithFieldNames(
                  "select * from ar_apply_detail_dto where accnt = ?1 and (?2 = 0 or close_id = ?2) and (?3 = 0 or ?3 "
                  "in (number, inumber)) order by close_id desc, id",
-                 {example.accnt.toId(), example.closeId.orZero(), example.number.orZero()});
+                 {searchCriteria.accnt.toId(), searchCriteria.closeId.orZero(), searchCriteria.number.orZero()});
          }},
         {"arFacadeService.updateApplyBack", undoWriteOff},
 

@@ -213,7 +213,7 @@ QByteArray reportDefinitions()
     QFile file(":/reports.sql");
     file.open(QFile::ReadOnly);
     QString statements;
-    const auto literal = [](QString text) { return u'\'' + text.replace('\'', "''") + u'\''; };
+    const auto toSqlLiteral = [](QString text) { return u'\'' + text.replace('\'', "''") + u'\''; };
     const auto reports = QString::fromUtf8(file.readAll()).split("\n-- ").mid(1);
     for (const auto &report : reports) {
         const auto head = report.section(u'\n', 0, 0).split(u'|');
@@ -222,13 +222,13 @@ QByteArray reportDefinitions()
         statements +=
             "insert into report_center(code, alias_code, rep_category, descript, descript_en, is_sys, is_halt, "
             "list_order, rep_define) values (" +
-            QStringList{literal(head[0]),
-                        literal(head[0].section(u'!', -1).left(3)),
-                        literal(head[1]),
-                        literal(head[2]),
-                        literal(head[3]),
+            QStringList{toSqlLiteral(head[0]),
+                        toSqlLiteral(head[0].section(u'!', -1).left(3)),
+                        toSqlLiteral(head[1]),
+                        toSqlLiteral(head[2]),
+                        toSqlLiteral(head[3]),
                         "'T', 'F', 100",
-                        literal(report.section(u'\n', 1).trimmed())}
+                        toSqlLiteral(report.section(u'\n', 1).trimmed())}
                 .join(", ") +
             ");\n";
     }
@@ -321,7 +321,9 @@ Methods reportMethods()
         {"reportFacadeService.getReportCenterByReportAuditId", definitionForEntry("report_audit")},
         {"reportFacadeService.getReportCenterByExpressReportId", definitionForEntry("report_express_define")},
         {"reportFacadeService.loadData",
-         [](Call &call, const ReportCenter &example) { return findDefinition(call, "id = ?", example.id.orZero()); }},
+         [](Call &call, const ReportCenter &searchCriteria) {
+             return findDefinition(call, "id = ?", searchCriteria.id.orZero());
+         }},
         {"reportFacadeService.saveData", save},
         {"reportFacadeService.updateData", save},
         {"fReportFacadeService.saveReportCenter", save},
@@ -340,10 +342,11 @@ Methods reportMethods()
          }},
         {"auditFacadeService.updateGetJieDaiDto", guestLedger},
         {"repAuditFacadeService.listReport",
-         [](Call &call, const RepAudit &example) {
-             return call.store.find<RepAudit>("date(biz_date) = date(?1) and (?2 = '' or rep_audit = ?2) and "
-                                              "instr(rep_code || rep_descript || rep_descript_en, ?3) order by id",
-                                              {example.bizDate, example.repAudit, example.repCode});
+         [](Call &call, const RepAudit &searchCriteria) {
+             return call.store.find<RepAudit>(
+                 "date(biz_date) = date(?1) and (?2 = '' or rep_audit = ?2) and "
+                 "instr(rep_code || rep_descript || rep_descript_en, ?3) order by id",
+                 {searchCriteria.bizDate, searchCriteria.repAudit, searchCriteria.repCode});
          }},
         {"repAuditFacadeService.updateRepAuditByIds",
          [](Call &call, const QVariant &, const QVariant &, const QString &ids, const QString &decision,

@@ -12,11 +12,11 @@ void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts
         throw CallRejected{call.localized("该用户不能授权此项操作", "This user can't allow it")};
     if ((flag == "1" || withPassword == "T") && !call.hotel.isCorrectPassword(supervisor.toUpper(), password))
         throw CallRejected{call.localized("密码不正确", "The password is wrong")};
-    const auto text = [](const QVariant &ids) { return ids.toStringList().join(u','); };
+    const auto joinIds = [](const QVariant &ids) { return ids.toStringList().join(u','); };
     call.store.run(
         "insert into user_auth_temp(auth_code, accnt, guest_name, oper_user, auth_user, is_give, give_datetime) "
         "values (?, ?, ?, ?, ?, ?, now())",
-        {right, text(accounts), text(guests), call.session->userCode, supervisor.toUpper(), withPassword});
+        {right, joinIds(accounts), joinIds(guests), call.session->userCode, supervisor.toUpper(), withPassword});
 }
 
 // Whether the price is within the discount that the user may grant.
