@@ -7,7 +7,7 @@ class BillsTest : public QObject
 {
     Q_OBJECT
 
-    static QString pages(const QVariantMap &parameters, const QString &anchor = SignAnchor::GUEST_SIGN)
+    static QString createPagesXml(const QVariantMap &parameters, const QString &anchor = SignAnchor::GUEST_SIGN)
     {
         PageItem signatureItem;
         signatureItem.hyperlinkAnchor = anchor;
@@ -22,7 +22,7 @@ class BillsTest : public QObject
 private Q_SLOTS:
     void pagesSurviveSerialization()
     {
-        const auto text = pages({{"serviceId", "7"}});
+        const auto text = createPagesXml({{"serviceId", "7"}});
         QVERIFY(text.contains("hyperlinkAnchor=\"GUEST_SIGN\""));
         const auto report = ReportPages::fromXml(text);
         QVERIFY(report);
@@ -34,7 +34,7 @@ private Q_SLOTS:
 
     void onlyMissingPagesAreRequested()
     {
-        auto report = *ReportPages::fromXml(pages({}));
+        auto report = *ReportPages::fromXml(createPagesXml({}));
         using Range = ReportPages::PageRange;
         QCOMPARE(report.pagesToFetch(2), std::nullopt);
         QCOMPARE(report.pagesToFetch(4), std::nullopt);
@@ -58,11 +58,11 @@ private Q_SLOTS:
         QVariantMap all;
         for (const auto *name : SignAnchor::requiredParameters)
             all[name] = "20";
-        QCOMPARE(SignAnchor::fromXml(pages(all)).error, QString());
-        QCOMPARE(SignAnchor::fromXml(pages(all)).extraFlagIndex(), 20);
-        QVERIFY(SignAnchor::fromXml(pages(all, "PICTURE")).error.endsWith("GUEST_SIGN"));
+        QCOMPARE(SignAnchor::fromXml(createPagesXml(all)).error, QString());
+        QCOMPARE(SignAnchor::fromXml(createPagesXml(all)).extraFlagIndex(), 20);
+        QVERIFY(SignAnchor::fromXml(createPagesXml(all, "PICTURE")).error.endsWith("GUEST_SIGN"));
         all[missing] = "";
-        QVERIFY(SignAnchor::fromXml(pages(all)).error.endsWith(missing));
+        QVERIFY(SignAnchor::fromXml(createPagesXml(all)).error.endsWith(missing));
     }
 
     void correctedBillRecomputesSums()

@@ -12,19 +12,19 @@ private Q_SLOTS:
         QTest::addColumn<QVariantMap>("rule");
         QTest::addColumn<double>("nights");
         QTest::addColumn<double>("amount");
-        const auto row = [](const char *name, const QVariantMap &rule, double nights, double amount) {
+        const auto addRow = [](const char *name, const QVariantMap &rule, double nights, double amount) {
             QTest::newRow(name) << rule << nights << amount;
         };
-        row("percentage of each night", {{"rmrateMode", "0"}, {"rate", 0.125}}, 2, 100);
-        row("fixed amount for the whole stay", {{"inhseMode", "1"}, {"rate", 30}}, 3, 30);
-        row("price above the base price", {{"rmrateMode", "2"}, {"rate", 380}}, 2, 40);
-        row("price below the base price", {{"rmrateMode", "2"}, {"rate", 500}}, 2, 0);
-        row("level depends on nights", {{"rate", 10}, {"amount1", 3}, {"rate1", 20}, {"amount2", 7}, {"rate2", 30}}, 4,
-            80);
-        row("level depends on price", {{"inhseMode", "2"}, {"rate", 10}, {"amount1", 400}, {"rate1", 15}}, 1, 15);
-        row("minimum commission", {{"rate", 10}, {"lowest", 25}}, 1, 25);
-        row("maximum commission", {{"rate", 10}, {"highest", 25}}, 9, 25);
-        row("missing nights are taken from the dates", {{"rate", 10}}, 0, 20);
+        addRow("percentage of each night", {{"rmrateMode", "0"}, {"rate", 0.125}}, 2, 100);
+        addRow("fixed amount for the whole stay", {{"inhseMode", "1"}, {"rate", 30}}, 3, 30);
+        addRow("price above the base price", {{"rmrateMode", "2"}, {"rate", 380}}, 2, 40);
+        addRow("price below the base price", {{"rmrateMode", "2"}, {"rate", 500}}, 2, 0);
+        addRow("level depends on nights", {{"rate", 10}, {"amount1", 3}, {"rate1", 20}, {"amount2", 7}, {"rate2", 30}},
+               4, 80);
+        addRow("level depends on price", {{"inhseMode", "2"}, {"rate", 10}, {"amount1", 400}, {"rate1", 15}}, 1, 15);
+        addRow("minimum commission", {{"rate", 10}, {"lowest", 25}}, 1, 25);
+        addRow("maximum commission", {{"rate", 10}, {"highest", 25}}, 9, 25);
+        addRow("missing nights are taken from the dates", {{"rate", 10}}, 0, 20);
     }
     void commissionIsCalculatedByRule()
     {

@@ -10,17 +10,17 @@ class DoorCardsTest : public QObject
 {
     Q_OBJECT
 
-    static QDateTime at(int day, int hour, int minute = 0) { return {QDate(2024, 5, day), QTime(hour, minute)}; }
-    static DoorcardMakeDto card(const QString &room, int cardCount = 0)
+    static QDateTime timeInMay(int day, int hour, int minute = 0) { return {QDate(2024, 5, day), QTime(hour, minute)}; }
+    static DoorcardMakeDto createCard(const QString &room, int cardCount = 0)
     {
         DoorcardMakeDto card;
         card.rmno = room;
         card.num = cardCount;
-        card.arr = at(1, 14);
-        card.dep = at(2, 12);
+        card.arr = timeInMay(1, 14);
+        card.dep = timeInMay(2, 12);
         return card;
     }
-    static QString kinds(const QList<DoorcardMakeDto> &cards)
+    static QString cardKinds(const QList<DoorcardMakeDto> &cards)
     {
         QString kinds;
         for (const auto &card : cards)
@@ -74,36 +74,37 @@ private Q_SLOTS:
 
     void laterCardsOfRoomAreCopies()
     {
-        QList<DoorcardMakeDto> cards{card("101"), card("101"), card("102"), card("11", 1), card("1")};
-        prepareCards(cards, {}, at(1, 16));
-        QCOMPARE(kinds(cards), "101new 101copy 102new 11copy 1new");
+        QList<DoorcardMakeDto> cards{createCard("101"), createCard("101"), createCard("102"), createCard("11", 1),
+                                     createCard("1")};
+        prepareCards(cards, {}, timeInMay(1, 16));
+        QCOMPARE(cardKinds(cards), "101new 101copy 102new 11copy 1new");
         cards[1].cardType = true;
-        ensureOneNewCardPerRoom(cards, 1, {}, at(1, 16));
-        QCOMPARE(kinds(cards), "101copy 101new 102new 11copy 1new");
+        ensureOneNewCardPerRoom(cards, 1, {}, timeInMay(1, 16));
+        QCOMPARE(cardKinds(cards), "101copy 101new 102new 11copy 1new");
 
         DoorCardRules singleRowRules;
         singleRowRules.oneRowPerRoom = true;
-        cards = {card("101", 1), card("101", 2), card("102")};
-        prepareCards(cards, singleRowRules, at(1, 16));
-        QCOMPARE(kinds(cards), "101copy 102new");
+        cards = {createCard("101", 1), createCard("101", 2), createCard("102")};
+        prepareCards(cards, singleRowRules, timeInMay(1, 16));
+        QCOMPARE(cardKinds(cards), "101copy 102new");
         QCOMPARE(cards[0].num, Num(3));
 
         // A copy would keep a lost card valid.
-        cards = {card("101", 2), card("101", 1), card("102", 1)};
-        prepareCards(cards, {}, at(1, 16), {"101"});
-        QCOMPARE(kinds(cards), "101new 101copy 102copy");
+        cards = {createCard("101", 2), createCard("101", 1), createCard("102", 1)};
+        prepareCards(cards, {}, timeInMay(1, 16), {"101"});
+        QCOMPARE(cardKinds(cards), "101new 101copy 102copy");
 
         // Another new card would invalidate the existing ones.
         for (const bool isDirect : {false, true}) {
             DoorCardRules rules;
             rules.usesDirectEncoder = isDirect;
-            cards = {card("101"), card("101", 1)};
-            prepareCards(cards, rules, at(1, 16));
-            QCOMPARE(kinds(cards), "101copy 101copy");
-            cards = mergeGuestsByRoom({card("101"), card("101", 1), card("102"), card("103")});
+            cards = {createCard("101"), createCard("101", 1)};
+            prepareCards(cards, rules, timeInMay(1, 16));
+            QCOMPARE(cardKinds(cards), "101copy 101copy");
+            cards = mergeGuestsByRoom({createCard("101"), createCard("101", 1), createCard("102"), createCard("103")});
             cards[2].cardType = false;
-            prepareCards(cards, rules, at(1, 16));
-            QCOMPARE(kinds(cards), "101copy 102new 103copy");
+            prepareCards(cards, rules, timeInMay(1, 16));
+            QCOMPARE(cardKinds(cards), "101copy 102new 103copy");
         }
     }
 
@@ -113,11 +114,11 @@ private Q_SLOTS:
         QTest::addColumn<bool>("fromNow");
         QTest::addColumn<int>("early"); // minutes; -1: not set
         QTest::addColumn<QDateTime>("begin");
-        QTest::newRow("begins 30 minutes before the arrival") << false << false << 30 << at(1, 13, 30);
-        QTest::newRow("begins 30 minutes before now") << false << true << 30 << at(1, 15, 30);
-        QTest::newRow("begins now") << false << true << 0 << at(1, 16);
-        QTest::newRow("minutes not set") << false << true << -1 << at(1, 14);
-        QTest::newRow("direct encoder, minutes not set") << true << true << -1 << at(1, 16);
+        QTest::newRow("begins 30 minutes before the arrival") << false << false << 30 << timeInMay(1, 13, 30);
+        QTest::newRow("begins 30 minutes before now") << false << true << 30 << timeInMay(1, 15, 30);
+        QTest::newRow("begins now") << false << true << 0 << timeInMay(1, 16);
+        QTest::newRow("minutes not set") << false << true << -1 << timeInMay(1, 14);
+        QTest::newRow("direct encoder, minutes not set") << true << true << -1 << timeInMay(1, 16);
     }
     void cardValidityFollowsRules()
     {
@@ -130,24 +131,25 @@ private Q_SLOTS:
         if (early >= 0)
             rules.minutesBeforeArrival = early;
         rules.minutesAfterDeparture = 60;
-        QList<DoorcardMakeDto> cards{card("101")};
-        prepareCards(cards, rules, at(1, 16));
+        QList<DoorcardMakeDto> cards{createCard("101")};
+        prepareCards(cards, rules, timeInMay(1, 16));
         QTEST(cards[0].arr, "begin");
-        QCOMPARE(cards[0].dep, at(2, 13));
-        QCOMPARE(cards[0].masterDep, at(2, 12));
+        QCOMPARE(cards[0].dep, timeInMay(2, 13));
+        QCOMPARE(cards[0].masterDep, timeInMay(2, 12));
     }
 
     void selectionDecidesWhichCardsAreMade()
     {
-        QList<DoorcardMakeDto> cards{card("101"), card("102")};
+        QList<DoorcardMakeDto> cards{createCard("101"), createCard("102")};
         cards[0].adult = 3;
         cards[1].selected = false;
-        QCOMPARE(kinds(selectedCards(cards, true)), "101new 101copy 101copy");
-        QCOMPARE(kinds(selectedCards(cards, false)), "101new");
+        QCOMPARE(cardKinds(selectedCards(cards, true)), "101new 101copy 101copy");
+        QCOMPARE(cardKinds(selectedCards(cards, false)), "101new");
 
         // Each guest without a card gets one.
-        cards = mergeGuestsByRoom({card("101"), card("101"), card("102"), card("103"), card("103", 1)});
-        QCOMPARE(kinds(selectedCards(cards, true)), "101new 101copy 102new 103copy");
+        cards = mergeGuestsByRoom(
+            {createCard("101"), createCard("101"), createCard("102"), createCard("103"), createCard("103", 1)});
+        QCOMPARE(cardKinds(selectedCards(cards, true)), "101new 101copy 102new 103copy");
     }
 };
 

@@ -8,7 +8,7 @@
 
 #include <QTest>
 
-static AccountTransRmDto line(const char *rmno, const char *code, const char *arrange, double amount)
+static AccountTransRmDto createLine(const char *rmno, const char *code, const char *arrange, double amount)
 {
     AccountTransRmDto line;
     line.rmno = rmno;
@@ -105,8 +105,8 @@ private Q_SLOTS:
 
     void sumsAreExactPerRoom()
     {
-        const QList<AccountTransRmDto> lines{line("802", "1001", "1", 0.1), line("801", "1001", "1", 0.2),
-                                             line("801", "9001", "98", 0.3), line("#12", "1002", "", 288)};
+        const QList<AccountTransRmDto> lines{createLine("802", "1001", "1", 0.1), createLine("801", "1001", "1", 0.2),
+                                             createLine("801", "9001", "98", 0.3), createLine("#12", "1002", "", 288)};
         const auto sum = FolioTotals::of(lines);
         QCOMPARE(sum.payments, 1);
         QCOMPARE(sum.balance(), Money(288));
@@ -118,16 +118,17 @@ private Q_SLOTS:
 
     void cardNumbersAreHidden()
     {
-        const auto shown = [](const char *remark) { return displayRemark(QVariantMap{{"taRemark", remark}}); };
-        QCOMPARE(shown("A:6222000011112222;1223;700001"), "A:****2222;1223;700001");
-        QCOMPARE(shown("A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223 by wife"),
+        const auto shownRemark = [](const char *remark) { return displayRemark(QVariantMap{{"taRemark", remark}}); };
+        QCOMPARE(shownRemark("A:6222000011112222;1223;700001"), "A:****2222;1223;700001");
+        QCOMPARE(shownRemark("A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223 by wife"),
                  "****2222 700001 by wife");
-        QCOMPARE(shown("paid by 703"), "paid by 703");
+        QCOMPARE(shownRemark("paid by 703"), "paid by 703");
         // The user edits a remark with masked card numbers. Saving restores the full numbers.
-        const QString written = "6222000011112222; 6222000099992222";
-        QCOMPARE(restoreMaskedNumbers("by wife: " + maskNumbers(written) + "!", written), "by wife: " + written + "!");
-        QCOMPARE(restoreMaskedNumbers("****2222", written), "6222000011112222");
-        QCOMPARE(restoreMaskedNumbers("gone", written), "gone");
+        const QString originalRemark = "6222000011112222; 6222000099992222";
+        QCOMPARE(restoreMaskedNumbers("by wife: " + maskNumbers(originalRemark) + "!", originalRemark),
+                 "by wife: " + originalRemark + "!");
+        QCOMPARE(restoreMaskedNumbers("****2222", originalRemark), "6222000011112222");
+        QCOMPARE(restoreMaskedNumbers("gone", originalRemark), "gone");
     }
 
     // A refund needs the terminal's part of the remark unchanged.
@@ -150,8 +151,8 @@ private Q_SLOTS:
     // A group isn't a room whose number equals the group's code. An expanded group doesn't count its lines twice.
     void selectedGroupSelectsItsLines()
     {
-        QList<AccountTransRmDto> lines{line("1000", "2020", "20", 5), line("801", "1000", "10", 300),
-                                       line("802", "1000", "10", 200)};
+        QList<AccountTransRmDto> lines{createLine("1000", "2020", "20", 5), createLine("801", "1000", "10", 300),
+                                       createLine("802", "1000", "10", 200)};
         for (int i = 0; i < lines.size(); ++i)
             lines[i].id = 77 + i;
         const auto ids = [&](const QVariantList &rows) {

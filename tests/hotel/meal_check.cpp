@@ -6,7 +6,7 @@ class MealCheckTest : public QObject
 {
     Q_OBJECT
 
-    static PackageBfDetail meal(const char *granted, const char *used, const char *sta = "I")
+    static PackageBfDetail createMeal(const char *granted, const char *used, const char *sta = "I")
     {
         PackageBfDetail meal;
         meal.quantity = granted;
@@ -22,7 +22,7 @@ private Q_SLOTS:
                                         {"1", "2", "-1"}, {"x", "0", "NaN"},  {"0.3", "0.1", "0.2"}};
         for (const auto &[granted, used, remaining] : cases)
             QCOMPARE(remainingMeals(granted, used), remaining);
-        QVERIFY(!(meal("x", "0").remainingPortions() > 0));
+        QVERIFY(!(createMeal("x", "0").remainingPortions() > 0));
     }
 
     void mealIsGrantedOrRefused_data()
@@ -31,8 +31,8 @@ private Q_SLOTS:
         QTest::addColumn<Meals>("meals");
         QTest::addColumn<MealRules>("rules");
         QTest::addColumn<int>("next");
-        const Meals none, onePortionLeft{meal("1", "1"), meal("2", "1")}, usedUp{meal("2", "2")},
-            departed{meal("1", "0", "O")};
+        const Meals none, onePortionLeft{createMeal("1", "1"), createMeal("2", "1")}, usedUp{createMeal("2", "2")},
+            departed{createMeal("1", "0", "O")};
         const MealRules atOnce{.usesPortionImmediately = true}, byHand,
             onRoom{.usesPortionImmediately = true, .canChargeRoom = true};
         QTest::newRow("a portion is left") << onePortionLeft << atOnce << int(MealCheck::Use);

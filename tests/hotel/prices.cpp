@@ -6,16 +6,16 @@
 
 #include <QTest>
 
-static QDateTime day(int day, int hour = 0) { return QDateTime(QDate(2024, 3, day), QTime(hour, 0)); }
+static QDateTime dayInMarch(int day, int hour = 0) { return QDateTime(QDate(2024, 3, day), QTime(hour, 0)); }
 
 class PricesTest : public QObject
 {
     Q_OBJECT
 
     // Friday the 1st to Sunday the 3rd
-    static WeekdayPrices weekend()
+    static WeekdayPrices createWeekendPrices()
     {
-        WeekdayPrices prices{"DBL,TWN", day(1), day(3), {}};
+        WeekdayPrices prices{"DBL,TWN", dayInMarch(1), dayInMarch(3), {}};
         prices.prices[5] = prices.prices[6] = "388.00";
         prices.prices[1] = "288.00";
         return prices;
@@ -27,7 +27,7 @@ private Q_SLOTS:
         CodeRatecode ratecode;
         ratecode.code = "WEEKEND";
         ratecode.market = "FIT";
-        const auto request = weekend().toRequest(ratecode);
+        const auto request = createWeekendPrices().toRequest(ratecode);
         QCOMPARE(request.ratecode + request.market + request.rmtypes, "WEEKENDFITDBL,TWN");
         QStringList days;
         for (const auto &detail : request.sDetails)
@@ -38,7 +38,8 @@ private Q_SLOTS:
     void previewReplacesPricesOfItsDays()
     {
         QString shown;
-        for (const auto &day : weekend().preview({{day(1, 12), "300"}, {day(3), "310"}}, day(1), 4))
+        for (const auto &day :
+             createWeekendPrices().preview({{dayInMarch(1, 12), "300"}, {dayInMarch(3), "310"}}, dayInMarch(1), 4))
             shown += day.price + (day.isPreview ? "! " : " ");
         QCOMPARE(shown, "388.00! 388.00! 310  ");
     }
@@ -46,7 +47,7 @@ private Q_SLOTS:
     // A zero price only matters on weekdays that occur in the period.
     void onlyWeekdaysInPeriodCanBeFree()
     {
-        auto prices = weekend();
+        auto prices = createWeekendPrices();
         prices.prices[2] = "0.00";
         QVERIFY(!hasZeroValue(prices.prices, prices.begin, prices.end));
         prices.prices[0] = "0.00";
@@ -56,19 +57,19 @@ private Q_SLOTS:
     void rateCodeIsValidOnFirstAndLastDay()
     {
         CodeRatecode ratecode;
-        QVERIFY(isValidOn(ratecode, day(1)));
-        ratecode.dateBegin = day(1, 15);
-        ratecode.dateEnd = day(3);
+        QVERIFY(isValidOn(ratecode, dayInMarch(1)));
+        ratecode.dateBegin = dayInMarch(1, 15);
+        ratecode.dateEnd = dayInMarch(3);
         QString valid;
-        for (const auto &date : {day(1).addDays(-1), day(1), day(3, 15), day(4)})
+        for (const auto &date : {dayInMarch(1).addDays(-1), dayInMarch(1), dayInMarch(3, 15), dayInMarch(4)})
             valid += isValidOn(ratecode, date) ? 'y' : 'n';
         QCOMPARE(valid, "nyyn");
     }
 
     void firstWeekdayIncludesStartDate()
     {
-        QCOMPARE(firstWeekday(day(1), 4), day(7));
-        QCOMPARE(firstWeekday(day(1), 5), day(1));
+        QCOMPARE(firstWeekday(dayInMarch(1), 4), dayInMarch(7));
+        QCOMPARE(firstWeekday(dayInMarch(1), 5), dayInMarch(1));
     }
 
     // Prices are typed per day but saved per weekday. One request covers several weeks or room types with equal prices.
@@ -78,7 +79,7 @@ private Q_SLOTS:
         PriceSheet sheet(friday, 28, {"DBL", "TWN", "SUI"});
         CodeRatecodeDetail existing;
         existing.rmtype = "TWN";
-        existing.date = day(2);
+        existing.date = dayInMarch(2);
         existing.rate1 = 400;
         sheet.load({existing});
         for (int i = 0; i < 28; ++i)
@@ -110,22 +111,22 @@ private Q_SLOTS:
 
     void conflictingPriceNeedsConfirmation()
     {
-        const auto sheet = [](const Money &friday, const Money &saturday) {
+        const auto createPriceSheet = [](const Money &friday, const Money &saturday) {
             QList<CodeRatecodeDetail> prices(2);
             for (int i = 0; i < 2; ++i) {
                 prices[i].rmtype = "DBL";
-                prices[i].date = day(1 + i);
+                prices[i].date = dayInMarch(1 + i);
                 prices[i].rate1 = i ? saturday : friday;
             }
             PriceSheet sheet(QDate(2024, 3, 1), 2, {"DBL"});
             sheet.load(prices);
             return sheet;
         };
-        auto typed = sheet(300, 300);
+        auto typed = createPriceSheet(300, 300);
         typed.setPrice(0, 0, 320);
-        QVERIFY(!typed.hasConflict(0, 0, sheet(300, 500)));
-        QVERIFY(!typed.hasConflict(0, 0, sheet(320, 300)));
-        const auto now = sheet(600, 500);
+        QVERIFY(!typed.hasConflict(0, 0, createPriceSheet(300, 500)));
+        QVERIFY(!typed.hasConflict(0, 0, createPriceSheet(320, 300)));
+        const auto now = createPriceSheet(600, 500);
         QVERIFY(typed.hasConflict(0, 0, now));
         typed.acceptServerPrices(now);
         QVERIFY(!typed.isChanged());

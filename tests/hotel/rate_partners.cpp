@@ -15,12 +15,12 @@ class RatePartnersTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         Service::hotelIds = [] { return HotelIds(2, 9); };
     }
 
@@ -77,11 +77,12 @@ private Q_SLOTS:
         QFETCH(int, ends);
         QFETCH(QString, fault);
         const QDateTime now(QDate(2026, 12, 23), QTime(15, 0));
-        const auto day = [&](int days) { return now.date().addDays(days).startOfDay(); };
-        const QVariantMap card{{"card_no", "V1"}, {"sta", sta}, {"date_begin", day(begins)}, {"date_end", day(ends)}};
+        const auto dayFromNow = [&](int days) { return now.date().addDays(days).startOfDay(); };
+        const QVariantMap card{
+            {"card_no", "V1"}, {"sta", sta}, {"date_begin", dayFromNow(begins)}, {"date_end", dayFromNow(ends)}};
         const auto expected = fault.isEmpty() ? QString()
                                               : LanguageUtil::getMessage(Language::text(fault), QString("V1"),
-                                                                         DateUtils::formatDate(day(begins)));
+                                                                         DateUtils::formatDate(dayFromNow(begins)));
         setOption("member", "validate_card_date", "T");
         QCOMPARE(MivoUtil::cardError(card, now), expected);
         setOption("member", "validate_card_date", "F");

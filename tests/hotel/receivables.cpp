@@ -7,7 +7,7 @@ class ReceivablesTest : public QObject
 {
     Q_OBJECT
 
-    static ArAccount entry(int number, double amount, const char *guest = "")
+    static ArAccount createEntry(int number, double amount, const char *guest = "")
     {
         ArAccount entry;
         entry.accnt = "803";
@@ -29,12 +29,13 @@ class ReceivablesTest : public QObject
 private Q_SLOTS:
     void paymentCoversOldestChargesFirst()
     {
-        auto partlyPaid = entry(2, 500);
+        auto partlyPaid = createEntry(2, 500);
         partlyPaid.charge9 = "100";
-        auto reversedCharge = entry(5, 40);
+        auto reversedCharge = createEntry(5, 40);
         reversedCharge.charge = "-40"; // a reversed charge
         // In the order of the list, latest first.
-        WriteOff writeOff({entry(6, -1000), reversedCharge, entry(4, -700), entry(3, 500), partlyPaid, entry(1, 500)});
+        WriteOff writeOff({createEntry(6, -1000), reversedCharge, createEntry(4, -700), createEntry(3, 500), partlyPaid,
+                           createEntry(1, 500)});
         QCOMPARE(writeOff.charges.size(), 3);
         QCOMPARE(writeOff.payments.size(), 3);
         writeOff.coverOldest();
@@ -58,7 +59,7 @@ private Q_SLOTS:
     void partialPaymentLeavesRestOpen()
     {
         for (const double amount : {500., -500.}) {
-            auto item = entry(1, amount);
+            auto item = createEntry(1, amount);
             item.writeOff(amount / 2);
             QCOMPARE(item.openAmount(), Money(amount / 2));
             item.writeOff(-amount / 2);
@@ -78,7 +79,7 @@ private Q_SLOTS:
             view.account.balance = balance;
             QVERIFY2(view.canClose() == mayClose, balance);
         }
-        view.entries = {entry(3, 500), entry(2, -500), entry(4, 500)};
+        view.entries = {createEntry(3, 500), createEntry(2, -500), createEntry(4, 500)};
         QCOMPARE(view.oldestDebtDate(), QDate(2026, 5, 3));
         QCOMPARE(view.writeOffError(), "");
         QCOMPARE(view.transferError(), "select_effect_account");
@@ -94,15 +95,15 @@ private Q_SLOTS:
         QTest::addColumn<QString>("found");
         const QVariantMap period{{"dateBegin", QDateTime({2026, 5, 2}, {18, 0})},
                                  {"dateEnd", QDateTime({2026, 5, 4}, {})}};
-        const auto row = [&](const char *name, QVariantMap searchValues, const char *found) {
+        const auto addRow = [&](const char *name, QVariantMap searchValues, const char *found) {
             searchValues.insert(period);
             QTest::newRow(name) << searchValues << found;
         };
-        row("whole days", {}, "2 3 4");
-        row("of a guest", {{"guestName", "Li"}}, "3");
-        row("by amount", {{"mon", "700"}}, "4");
-        row("an empty value", {{"guestName", "null"}, {"rmno", " "}}, "2 3 4");
-        row("an unknown kind of date", {{"dateType", "other"}}, "");
+        addRow("whole days", {}, "2 3 4");
+        addRow("of a guest", {{"guestName", "Li"}}, "3");
+        addRow("by amount", {{"mon", "700"}}, "4");
+        addRow("an empty value", {{"guestName", "null"}, {"rmno", " "}}, "2 3 4");
+        addRow("an unknown kind of date", {{"dateType", "other"}}, "");
         QTest::newRow("without dates") << QVariantMap{{"guestName", "Li"}} << "";
     }
     void entriesAreFilteredBySearch()
@@ -111,14 +112,14 @@ private Q_SLOTS:
         QFETCH(QString, found);
         QStringList numbers;
         for (const auto &match : toRecord<EntryFilter>(filter).apply(
-                 {entry(1, 500, "Li"), entry(2, 38), entry(3, 500, "Li"), entry(4, -700)}))
+                 {createEntry(1, 500, "Li"), createEntry(2, 38), createEntry(3, 500, "Li"), createEntry(4, -700)}))
             numbers << match.number;
         QCOMPARE(numbers.join(' '), found);
     }
 
     void accountIsSplitIntoServerRecords()
     {
-        const auto sent = [](const char *kind, const char *profile, const char *sta = "I") {
+        const auto toServerRecord = [](const char *kind, const char *profile, const char *sta = "I") {
             ArAccountDto account;
             account.profileType = kind;
             account.profileId = profile;
@@ -129,10 +130,10 @@ private Q_SLOTS:
                                ArMasterGuest::of(account).coding}
                 .join('/');
         };
-        QCOMPARE(sent("COMPANY", "3"), "COMPANY/3/I/AR-3/AR-3");
-        QCOMPARE(sent("GUEST", "abc"), "GUEST/0/I/AR-3/AR-3");
-        QCOMPARE(sent("NO", "3", "O"), "NO/0/O/AR-3/AR-3"); // a stopped account stays stopped
-        QCOMPARE(sent("", "3", ""), "/0/I/AR-3/AR-3");
+        QCOMPARE(toServerRecord("COMPANY", "3"), "COMPANY/3/I/AR-3/AR-3");
+        QCOMPARE(toServerRecord("GUEST", "abc"), "GUEST/0/I/AR-3/AR-3");
+        QCOMPARE(toServerRecord("NO", "3", "O"), "NO/0/O/AR-3/AR-3"); // a stopped account stays stopped
+        QCOMPARE(toServerRecord("", "3", ""), "/0/I/AR-3/AR-3");
     }
 };
 

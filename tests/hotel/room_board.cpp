@@ -132,7 +132,8 @@ private Q_SLOTS:
     void roomIsQueuedOnceForCheck()
     {
         using namespace RoomCheckQueue;
-        const auto request = [](const char *type, const char *rmno, const char *sta, const char *rsvClass = "F") {
+        const auto createCheckRequest = [](const char *type, const char *rmno, const char *sta,
+                                           const char *rsvClass = "F") {
             RoomCheckReportInfoDto request;
             request.checkType = type;
             request.rmno = rmno;
@@ -140,9 +141,10 @@ private Q_SLOTS:
             request.rsvClass = rsvClass;
             return request;
         };
-        const QList<RoomCheckReportInfoDto> requests{request("CO", "201", "0"), request("CO2", "201", "9"),
-                                                     request("CO", "202", "1"), request("CI", "201", "9"),
-                                                     request("QR", "301", "I"), request("QR", "302", "O", "G")};
+        const QList<RoomCheckReportInfoDto> requests{
+            createCheckRequest("CO", "201", "0"), createCheckRequest("CO2", "201", "9"),
+            createCheckRequest("CO", "202", "1"), createCheckRequest("CI", "201", "9"),
+            createCheckRequest("QR", "301", "I"), createCheckRequest("QR", "302", "O", "G")};
         const auto all = count(requests, Anybody);
         QCOMPARE(all[Departure].waiting, 2);
         QCOMPARE(all[Departure].all, 2);
@@ -154,7 +156,7 @@ private Q_SLOTS:
 
         // The waiting time ends when the request is done.
         const QDateTime requestedAt({2024, 5, 1}, {10, 0});
-        auto message = request("CO", "201", "0");
+        auto message = createCheckRequest("CO", "201", "0");
         message.createDatetime = requestedAt;
         QCOMPARE(waitingTimeText(message, requestedAt.addSecs(100 * 3600 + 61)), "100:01:01");
         QCOMPARE(waitingTimeText(message, requestedAt.addSecs(-5)), "00:00:00");

@@ -49,8 +49,8 @@ private Q_SLOTS:
         QCOMPARE(text.indexOf(u'T'), 53);
         const auto day = QuotaDay::parse(text);
         QVERIFY(day && day->soldText() == "3/12" && !day->isOpen);
-        const auto other = QuotaDay::parse(QString("12|3|OPEN").leftJustified(53) + 'T');
-        QVERIFY(other && other->soldText() == "?" && other->isOpen);
+        const auto quotaWithTextColumns = QuotaDay::parse(QString("12|3|OPEN").leftJustified(53) + 'T');
+        QVERIFY(quotaWithTextColumns && quotaWithTextColumns->soldText() == "?" && quotaWithTextColumns->isOpen);
         QVERIFY(!QuotaDay::parse(text.left(53)));
         QVERIFY(!QuotaDay::parse({}));
     }
@@ -72,10 +72,10 @@ private Q_SLOTS:
         QCOMPARE(quotas.size(), 2);
         QCOMPARE(quotas[1].beginDatetime.date(), QDate(2026, 5, 4));
         QVERIFY(quotas[0].w1Num == "8" && quotas[0].w5Num.isNull());
-        const auto ofHotel =
+        const auto quotaOfHotel =
             toRecord<MarketActivityHotelLimit>(typed.toRecords("activityBeginDatetime", "activityEndDatetime")[0]);
-        QVERIFY(!ofHotel.w2.isNull() && !ofHotel.w2Value.isNull() && ofHotel.w5.isNull());
-        const auto quota = QVariant::fromValue(ofHotel);
+        QVERIFY(!quotaOfHotel.w2.isNull() && !quotaOfHotel.w2Value.isNull() && quotaOfHotel.w5.isNull());
+        const auto quota = QVariant::fromValue(quotaOfHotel);
         QCOMPARE(QuotaInput::toWeekdays(quota)["w1"], "*|0.9");
         QVERIFY(quotaText(quota, 1).startsWith("*0.9\n") && quotaText(quota, 5).isEmpty());
         QVERIFY(QuotaInput({"SK", typed.periods, {}}).toRecords("beginDatetime", "endDatetime").isEmpty());
@@ -83,7 +83,7 @@ private Q_SLOTS:
 
     void activityGroupsKeepPositionOfFirstActivity()
     {
-        const auto activity = [](const char *code, const char *group, int begin = 1, int end = 2) {
+        const auto createActivity = [](const char *code, const char *group, int begin = 1, int end = 2) {
             return QVariant(QVariantMap{{"code", code},
                                         {"codeGroup", group},
                                         {"hotelUpperLimitPer", code},
@@ -91,8 +91,8 @@ private Q_SLOTS:
                                         {"endDatetime", QDate(2026, end, 1).startOfDay()}});
         };
         QStringList found;
-        const auto tree = activityTree(
-            {activity("A", "G1", 3, 4), activity("B", ""), activity("C", "G1", 2, 5), activity("D", "G2")});
+        const auto tree = activityTree({createActivity("A", "G1", 3, 4), createActivity("B", ""),
+                                        createActivity("C", "G1", 2, 5), createActivity("D", "G2")});
         QCOMPARE(value(tree[0], "beginDatetime").toDate().month(), 2);
         QCOMPARE(value(tree[0], "endDatetime").toDate().month(), 5);
         for (const auto &row : tree) {

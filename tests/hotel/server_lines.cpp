@@ -17,11 +17,11 @@ class TestServerLines : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     FakeHttpServer server;
 
-    static server_url line(const QString &url, double speed) { return {{}, {}, {}, url, {}, {}, {}, speed}; }
-    static QString code(const QString &text)
+    static server_url createLine(const QString &url, double speed) { return {{}, {}, {}, url, {}, {}, {}, speed}; }
+    static QString encodeRegistration(const QString &text)
     {
         QStringEncoder chinese("GB18030");
         return QByteArray(chinese(text)).toBase64();
@@ -30,7 +30,7 @@ class TestServerLines : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         LoadConfig::load();
     }
 
@@ -39,13 +39,18 @@ private Q_SLOTS:
         const QString vendorUrl = "https://h1.mivo.example/", hotelUrl = "http://10.0.0.1/";
         using Selected = std::pair<QString, double>;
         using ServerUrlUtil::findFastestLine;
-        QCOMPARE(findFastestLine({line(vendorUrl, 800), line(hotelUrl, 20)}, {}, true), Selected(hotelUrl, 20));
-        QCOMPARE(findFastestLine({line(vendorUrl, 800), line(hotelUrl, 20)}, {}, false), Selected(vendorUrl, 800));
-        QCOMPARE(findFastestLine({line(vendorUrl, 800), line(hotelUrl, 0)}, {}, true), Selected(vendorUrl, 800));
-        QCOMPARE(findFastestLine({line("http://a/", 7), line("http://b/", 7)}, {}, false), Selected("http://a/", 7));
-        QCOMPARE(findFastestLine({line("http://a/", 0), line("http://b/", 0)}, "a,b", true), Selected("a", 0));
-        QCOMPARE(ServerUrlUtil::speedText(line(vendorUrl, 900)), "256KB/S");
-        QCOMPARE(ServerUrlUtil::speedText(line(hotelUrl, 900)), "900KB/S");
+        QCOMPARE(findFastestLine({createLine(vendorUrl, 800), createLine(hotelUrl, 20)}, {}, true),
+                 Selected(hotelUrl, 20));
+        QCOMPARE(findFastestLine({createLine(vendorUrl, 800), createLine(hotelUrl, 20)}, {}, false),
+                 Selected(vendorUrl, 800));
+        QCOMPARE(findFastestLine({createLine(vendorUrl, 800), createLine(hotelUrl, 0)}, {}, true),
+                 Selected(vendorUrl, 800));
+        QCOMPARE(findFastestLine({createLine("http://a/", 7), createLine("http://b/", 7)}, {}, false),
+                 Selected("http://a/", 7));
+        QCOMPARE(findFastestLine({createLine("http://a/", 0), createLine("http://b/", 0)}, "a,b", true),
+                 Selected("a", 0));
+        QCOMPARE(ServerUrlUtil::speedText(createLine(vendorUrl, 900)), "256KB/S");
+        QCOMPARE(ServerUrlUtil::speedText(createLine(hotelUrl, 900)), "900KB/S");
     }
 
     void speedTestUsesGrowingDownloads()
@@ -71,13 +76,13 @@ private Q_SLOTS:
         server.answer = [](const QByteArray &, const QByteArray &) {
             return FakeHttpServer::response(QByteArray(9999, 'm'));
         };
-        const auto save = [this](const QString &code, const QList<server_url> &lines) {
+        const auto saveAndSelectLines = [this](const QString &code, const QList<server_url> &lines) {
             bool saved = false;
             ServerUrlUtil::saveUrls(code, lines, {this, [&] { saved = true; }});
             return QTest::qWaitFor([&] { return saved; });
         };
-        const auto workingLine = line(' ' + server.url("").chopped(1), 0);
-        QVERIFY(save("H2", {line("127.0.0.1:9", 0), workingLine}));
+        const auto workingLine = createLine(' ' + server.url("").chopped(1), 0);
+        QVERIFY(saveAndSelectLines("H2", {createLine("127.0.0.1:9", 0), workingLine}));
         const auto inUse = ServerUrlUtil::getSelectedUrl("H2").value_or(server_url());
         QCOMPARE(inUse.url, server.url(""));
         QCOMPARE(RemoteConn::url.value(), server.url(""));
@@ -86,7 +91,7 @@ private Q_SLOTS:
         QVERIFY(RemoteConn::endpoint().isEmpty());
         QCOMPARE(ServerUrlUtil::getAllUrlItems("H2").size(), 1);
         // An unencrypted line must not replace an encrypted one.
-        QVERIFY(save("H3", {line("https://127.0.0.1:9", 0), workingLine}));
+        QVERIFY(saveAndSelectLines("H3", {createLine("https://127.0.0.1:9", 0), workingLine}));
         QVERIFY(!ServerUrlUtil::getSelectedUrl("H3"));
     }
 
@@ -109,12 +114,13 @@ private Q_SLOTS:
 
     void registrationCodesAreParsed()
     {
-        const QString valid = code("H1|湖畔酒店|浙江||http://a/,https://b/");
+        const QString valid = encodeRegistration("H1|湖畔酒店|浙江||http://a/,https://b/");
         QCOMPARE(Registration::parseCode(valid).value_or(QStringList()),
                  QStringList({"H1", "湖畔酒店", "浙江", "", "http://a/,https://b/"}));
         QVERIFY(Registration::parseCode(valid.left(20) + "\r\n " + valid.mid(20)));
-        for (const auto &invalid : {code("H1|a|b|c"), code("H1|a|b|c|d|e"), code("|a|b|c|http://a/"), code("H1|a|b|c|"),
-                                    QString("no code!"), QString()})
+        for (const auto &invalid :
+             {encodeRegistration("H1|a|b|c"), encodeRegistration("H1|a|b|c|d|e"),
+              encodeRegistration("|a|b|c|http://a/"), encodeRegistration("H1|a|b|c|"), QString("no code!"), QString()})
             QVERIFY2(!Registration::parseCode(invalid), qPrintable(invalid));
     }
 

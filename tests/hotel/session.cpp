@@ -16,7 +16,7 @@ class SessionTest : public QObject
 {
     Q_OBJECT
 
-    static UserDto answer()
+    static UserDto createLoginReply()
     {
         UserDto dto;
         dto.user.emplace().code = "AMY";
@@ -57,7 +57,7 @@ private Q_SLOTS:
     {
         UserManager::setToken("t");
         QCOMPARE(UserManager::getHotelId(), Num(0));
-        UserManager::logIn(answer());
+        UserManager::logIn(createLoginReply());
         UserManager::setCashier(3);
         QCOMPARE(UserManager::getUserCode(), "AMY");
         QCOMPARE(UserManager::getCashier(), 3);
@@ -116,7 +116,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, keys);
         UserManager::setToken("t");
-        UserManager::logIn(answer());
+        UserManager::logIn(createLoginReply());
         UserManager::appendAuthCodeString("door!make");
         QTEST(UserManager::checkAuth(keys), "each");
         QTEST(UserManager::checkAuth(keys, true), "all");
@@ -126,12 +126,12 @@ private Q_SLOTS:
     // first hotel that logs in gets this data.
     void storedDataIsSeparatePerHotelCode()
     {
-        const QTemporaryDir folder;
-        setStorageFolder(folder.path());
+        const QTemporaryDir temporaryFolder;
+        setStorageFolder(temporaryFolder.path());
         SealedStore::save("card payments/hotel/7/8", "1", "paid");
         SealedStore::save("hotel/7/8/AMY", "1", "parked");
         const auto loadAfterLogin = [](const char *hotel) {
-            auto dto = answer();
+            auto dto = createLoginReply();
             dto.hotel->code = hotel;
             UserManager::setToken("t");
             UserManager::logIn(dto);

@@ -13,18 +13,18 @@ private Q_SLOTS:
     {
         QTest::addColumn<QVariant>("value");
         QTest::addColumn<QString>("text");
-        const auto row = [](const char *name, const QVariant &value, const char *text) {
+        const auto addRow = [](const char *name, const QVariant &value, const char *text) {
             QTest::newRow(name) << value << QString::fromUtf8(text);
         };
-        row("quote", "O'Neil", "'O''Neil'");
-        row("backslash before a quote", "a\\' OR 1=1 -- ", "'a'' OR 1=1 -- '");
-        row("control characters", QString::fromLatin1("a\0b\r\nc", 6), "'abc'");
-        row("question mark in a value", "what?", "'what?'");
-        row("large id", QVariant::fromValue(Num(12345678)), "12345678");
-        row("unset id", QVariant::fromValue(Num()), "NULL");
-        row("list", QStringList{"R", "I'"}, "'R','I'''");
-        row("empty list", QStringList(), "NULL");
-        row("date", QDateTime({2024, 1, 5}, {9, 30}), "'2024-01-05 09:30:00'");
+        addRow("quote", "O'Neil", "'O''Neil'");
+        addRow("backslash before a quote", "a\\' OR 1=1 -- ", "'a'' OR 1=1 -- '");
+        addRow("control characters", QString::fromLatin1("a\0b\r\nc", 6), "'abc'");
+        addRow("question mark in a value", "what?", "'what?'");
+        addRow("large id", QVariant::fromValue(Num(12345678)), "12345678");
+        addRow("unset id", QVariant::fromValue(Num()), "NULL");
+        addRow("list", QStringList{"R", "I'"}, "'R','I'''");
+        addRow("empty list", QStringList(), "NULL");
+        addRow("date", QDateTime({2024, 1, 5}, {9, 30}), "'2024-01-05 09:30:00'");
     }
     void valuesAreQuoted()
     {

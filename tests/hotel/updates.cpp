@@ -35,12 +35,12 @@ class TestUpdates : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     FakeStep installer, resources, texts;
     std::unique_ptr<UpdateChain> chain;
 
 private Q_SLOTS:
-    void initTestCase() { setStorageFolder(folder.path()); }
+    void initTestCase() { setStorageFolder(temporaryFolder.path()); }
     void init()
     {
         for (auto *step : {&installer, &resources, &texts}) {

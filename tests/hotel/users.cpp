@@ -15,7 +15,7 @@ class UsersTest : public QObject
 {
     Q_OBJECT
 
-    static UserRole role(int id, const QString &code, const QString &isSys = "F", const QString &brands = {})
+    static UserRole createRole(int id, const QString &code, const QString &isSys = "F", const QString &brands = {})
     {
         UserRole role;
         role.id = id;
@@ -29,21 +29,22 @@ class UsersTest : public QObject
 private Q_SLOTS:
     void offeredRolesFollowBrand()
     {
-        const QList<UserRole> roles{role(1, "A"), role(2, "AB"), role(3, "S", "T"), role(4, "B", "F", "LUX,PR")};
-        const auto codes = [&](const char *assignedRoles, const char *brand) {
+        const QList<UserRole> roles{createRole(1, "A"), createRole(2, "AB"), createRole(3, "S", "T"),
+                                    createRole(4, "B", "F", "LUX,PR")};
+        const auto assignableCodes = [&](const char *assignedRoles, const char *brand) {
             QString text;
             for (const auto &role : assignableRoles(roles, assignedRoles, brand))
                 text += role.code + ' ';
             return text.trimmed();
         };
-        QCOMPARE(codes("", "PR"), QString("A AB B"));
-        QCOMPARE(codes("A,B", "PR"), QString("A B"));
-        QCOMPARE(codes("", "INN"), QString("A AB"));
+        QCOMPARE(assignableCodes("", "PR"), QString("A AB B"));
+        QCOMPARE(assignableCodes("A,B", "PR"), QString("A B"));
+        QCOMPARE(assignableCodes("", "INN"), QString("A AB"));
     }
 
     void unofferedRolesStayUnchanged()
     {
-        const QList<UserRole> offered{role(1, "A"), role(2, "B"), role(3, "C")};
+        const QList<UserRole> offered{createRole(1, "A"), createRole(2, "B"), createRole(3, "C")};
         const auto change = diffRoles("1,2,9", "2,3", offered);
         QCOMPARE(change.added, QStringList{"3"});
         QCOMPARE(change.removed, QStringList{"1"});
@@ -75,9 +76,9 @@ private Q_SLOTS:
         reports["children"] = QVariantList{right};
         tree[1] = reports;
         QCOMPARE(updatedRightCodes(rights, tree, rights), QString("act!post,hidden!a,rep!a"));
-        auto now = rights;
-        now[0].isAllow = false; // changed by a colleague
-        QCOMPARE(updatedRightCodes(rights, tree, now), QString("hidden!a,rep!a"));
+        auto currentRights = rights;
+        currentRights[0].isAllow = false; // changed by a colleague
+        QCOMPARE(updatedRightCodes(rights, tree, currentRights), QString("hidden!a,rep!a"));
     }
 
     // A match in a heading also finds the texts below it, in any language and case.
@@ -100,18 +101,18 @@ private Q_SLOTS:
         QTest::addColumn<QString>("valid"); // separated by spaces
         QTest::addColumn<QString>("invalid");
         QTest::addColumn<bool>("isShareable");
-        const auto row = [](const char *key, const char *valid, const char *invalid, bool isShareable) {
+        const auto addRow = [](const char *key, const char *valid, const char *invalid, bool isShareable) {
             QTest::newRow(key) << key << valid << invalid << isShareable;
         };
-        row("fserver_print", "10.0.0.9 desk-2:20189 config F", "10.0.0.9:0 a|b http://a/ a:70000 10.0.0.9\n", true);
-        row("fserver_fuzhu_screenWH", "1024,768", "1024 0,768 1024x768", true);
-        row("log_max_time_to_live", "1 10", "0 11 x", true);
+        addRow("fserver_print", "10.0.0.9 desk-2:20189 config F", "10.0.0.9:0 a|b http://a/ a:70000 10.0.0.9\n", true);
+        addRow("fserver_fuzhu_screenWH", "1024,768", "1024 0,768 1024x768", true);
+        addRow("log_max_time_to_live", "1 10", "0 11 x", true);
         const auto archive =
             EmergencyPlanUtil::getEmergency_treatment(UserManager::getHotelCode(), LoadConfig::isTrain);
-        row(qPrintable(archive), "0 5 30", "4 31 -5", true);
-        row("pos_ip_301", "10.0.0.9", "a/b", false);
-        row("printer", "Desk-LaserJet", "", false);
-        row("url", "", "http://elsewhere/", false);
+        addRow(qPrintable(archive), "0 5 30", "4 31 -5", true);
+        addRow("pos_ip_301", "10.0.0.9", "a/b", false);
+        addRow("printer", "Desk-LaserJet", "", false);
+        addRow("url", "", "http://elsewhere/", false);
     }
     void settingValuesAreValidated()
     {
@@ -128,18 +129,18 @@ private Q_SLOTS:
 
     void unsetSettingsShowDefaults()
     {
-        QTemporaryDir folder;
-        setStorageFolder(folder.path());
-        const auto shown = [](const char *key) {
+        QTemporaryDir temporaryFolder;
+        setStorageFolder(temporaryFolder.path());
+        const auto shownValue = [](const char *key) {
             const auto setting = *LocalSettings::find(key);
             return setting.value + '|' + setting.given;
         };
         EncryptedLocalStoreUtil::setItem("log_max_time_to_live", "11");
         EncryptedLocalStoreUtil::setItem("fserver_scan", "http://old/");
-        QCOMPARE(shown("log_max_time_to_live"), QString("|7")); // the limit that the log really uses
-        QCOMPARE(shown("fserver_scan"), QString("http://old/|config"));
+        QCOMPARE(shownValue("log_max_time_to_live"), QString("|7")); // the limit that the log really uses
+        QCOMPARE(shownValue("fserver_scan"), QString("http://old/|config"));
         QVERIFY(LocalSettings::store("fserver_scan", ""));
-        QCOMPARE(shown("fserver_scan"), QString("|config"));
+        QCOMPARE(shownValue("fserver_scan"), QString("|config"));
     }
 };
 

@@ -9,7 +9,7 @@ class BillsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
     static QStringList billTexts(double account, const char *bill, const char *list = "", const QString &condition = {})
@@ -24,7 +24,7 @@ class BillsTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
 
     // The group is reserved until tomorrow, but its only room checked out this morning.
     void groupBillIncludesItsRooms()

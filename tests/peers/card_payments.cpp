@@ -23,7 +23,7 @@ class CardPaymentsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     std::unique_ptr<PracticeDevices> devices;
     Num guest;
@@ -103,11 +103,11 @@ class CardPaymentsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         DeviceChannel::commandInterval = std::chrono::milliseconds(5);
         CardPayments::retryInterval = std::chrono::milliseconds(50);
-        devices = startDevices(folder.path(), "pos_ip_301");
-        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        devices = startDevices(temporaryFolder.path(), "pos_ip_301");
+        QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         QVERIFY(fetchCodes());
     }
     void init()
@@ -247,13 +247,13 @@ private Q_SLOTS:
     // The guest of the failed payment has left meanwhile.
     void failedPaymentDoesNotBlockOthers()
     {
-        const auto other =
+        const auto otherGuest =
             std::exchange(guest, Num(hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble()));
         simulateFailure(*hotel, "saveAccount");
         QVERIFY(!payByCard(30));
         hotel->store.run("update master_base set sta = 'O' where id = ?", {guest.toDouble()});
         QSignalSpy rejectedPostings(CardPayments::instance(), &CardPayments::postingRejected);
-        const auto departedGuest = std::exchange(guest, other);
+        const auto departedGuest = std::exchange(guest, otherGuest);
         simulateFailure(*hotel, "saveAccount"); // fails the first posting, which may be the retry or the new one
         payByCard(40);
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 40., 20000);
@@ -599,14 +599,14 @@ private Q_SLOTS:
         QCOMPARE(resolved.size(), 0);
         retryTimer.stop();
 
-        OtherProcess otherProcess;
+        OtherProcess claimingProcess;
         simulateFailure(*hotel, "saveAccount");
         QVERIFY(!payByCard(45));
-        otherProcess.claimPendingTasks("card payments");
+        claimingProcess.claimPendingTasks("card payments");
         CardPayments::instance()->retryPending();
         QTest::qWait(200);
         QCOMPARE(paidAmount(), 0.);
-        otherProcess.terminate();
+        claimingProcess.terminate();
         QTRY_COMPARE(paidAmount(), 45.);
     }
 

@@ -19,7 +19,7 @@ class CashierDeskTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
     static SoldArticle makeArticle(const char *code, double num, double price, bool isFree = false)
@@ -46,7 +46,7 @@ class CashierDeskTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         QVERIFY(fetchCodes());
     }
 
@@ -209,13 +209,13 @@ private Q_SLOTS:
     {
         QFETCH(QString, accountType);
         QFETCH(QString, kind);
-        const auto first = hotel->store.cell("select min(accnt) from scan_log where accnt_type = ? and log_type = ?",
-                                             {accountType, kind});
+        const auto firstAccount = hotel->store.cell(
+            "select min(accnt) from scan_log where accnt_type = ? and log_type = ?", {accountType, kind});
         const auto fetchLogRows = [&] {
             std::optional<QVariantList> result;
             const auto today = DateUtils::bizDate.value();
-            ScanPayFacadeService::listScanPayLogDto({}, today.addDays(-7), today.addDays(1), "", kind, first.toString(),
-                                                    accountType,
+            ScanPayFacadeService::listScanPayLogDto({}, today.addDays(-7), today.addDays(1), "", kind,
+                                                    firstAccount.toString(), accountType,
                                                     {this, [&](const QVariantList &rows) { result = rows; }});
             return QTest::qWaitFor([&] { return result.has_value(); }, 20000) ? *result : QVariantList();
         };
@@ -250,11 +250,11 @@ private Q_SLOTS:
         loadInvoices();
         QVERIFY(isAllowed(130) && !isAllowed(130.01));
         const auto saveInvoice = [&](double amount) {
-            std::optional<QString> fault;
+            std::optional<QString> saveFault;
             InvoiceRegister::save(stay, {{"company_name", "O'Neill"}, {"receipt_no", "007"}, {"amount", amount}},
-                                  QDateTime::currentDateTime(), {this, [&] { fault = ""; }},
-                                  {this, [&](const Fault &error) { fault = error.faultString; }});
-            return QTest::qWaitFor([&] { return fault.has_value(); }, 20000) ? *fault : "no reply";
+                                  QDateTime::currentDateTime(), {this, [&] { saveFault = ""; }},
+                                  {this, [&](const Fault &error) { saveFault = error.faultString; }});
+            return QTest::qWaitFor([&] { return saveFault.has_value(); }, 20000) ? *saveFault : "no reply";
         };
         QVERIFY(!saveInvoice(130.01).isEmpty());
         simulateFailure(*hotel, "saveReceipt", "cut"); // the invoice is saved, but the reply is lost
@@ -318,13 +318,13 @@ private Q_SLOTS:
         QVERIFY(ScanLog::periodError(first, first.addDays(7)).isEmpty());
         QVERIFY(!ScanLog::periodError(first, first.addDays(8)).isEmpty());
         QVERIFY(!ScanLog::periodError(first, first.addDays(-1)).isEmpty());
-        const auto status = [](const char *status, const char *kind) {
-            return ScanLog::statusText(QVariantMap{{"status", status}, {"logType", kind}});
+        const auto statusOfRow = [](const char *statusOfRow, const char *kind) {
+            return ScanLog::statusText(QVariantMap{{"status", statusOfRow}, {"logType", kind}});
         };
-        QCOMPARE(status("FAIL", "NOT_IN_PMS"), status("FAIL", "REFUND"));
-        QVERIFY(status("FAIL", "FREEZE") != status("FAIL", "UNFREEZE"));
-        QVERIFY(status("SUCCESS", "REFUND") != status("SUCCESS", "NOT_IN_PMS"));
-        QVERIFY(status("ODD", "REFUND").isEmpty());
+        QCOMPARE(statusOfRow("FAIL", "NOT_IN_PMS"), statusOfRow("FAIL", "REFUND"));
+        QVERIFY(statusOfRow("FAIL", "FREEZE") != statusOfRow("FAIL", "UNFREEZE"));
+        QVERIFY(statusOfRow("SUCCESS", "REFUND") != statusOfRow("SUCCESS", "NOT_IN_PMS"));
+        QVERIFY(statusOfRow("ODD", "REFUND").isEmpty());
     }
 };
 

@@ -10,7 +10,7 @@ class CataloguesTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
     // Returns "done" or the hotel's error message.
@@ -25,7 +25,7 @@ class CataloguesTest : public QObject
     QVariant cell(const char *sql) { return hotel->store.cell(sql); }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
 
     void newFloorAndRoomTypeAreSaved()
     {

@@ -14,8 +14,8 @@ class CodeTablesTest : public QObject
 private Q_SLOTS:
     void changedCodeIsSynced()
     {
-        QTemporaryDir folder;
-        const auto hotel = startHotelAndLogIn(folder.path());
+        QTemporaryDir temporaryFolder;
+        const auto hotel = startHotelAndLogIn(temporaryFolder.path());
         QVERIFY(hotel);
         QVERIFY(fetchCodes());
         QVERIFY(!LocalDBUtil::getCodeBaseByParentCode("payment_category").isEmpty());

@@ -16,7 +16,7 @@ class DoorCardsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     std::unique_ptr<PracticeDevices> devices;
     DoorCardManager *manager = nullptr;
@@ -30,7 +30,7 @@ class DoorCardsTest : public QObject
             hotel->store.rowsWithFieldNames("select * from card_guest where rmno = ? and sta = 'I'", {room}).value(0);
         return toRecord<DoorcardMakeDto>(row);
     }
-    QString roomInHouse(int number)
+    QString occupiedRoomAt(int number)
     {
         return hotel->store
             .cell("select rmno from master_base where sta = 'I' and rmno <> '' and master_id = id order by rmno limit "
@@ -47,11 +47,11 @@ class DoorCardsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         Language::setLocale("en_US");
         DeviceChannel::commandInterval = std::chrono::milliseconds(5);
-        devices = startDevices(folder.path(), "fserver_doorcard");
-        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        devices = startDevices(temporaryFolder.path(), "fserver_doorcard");
+        QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         DoorCardManager::promptUser = [this](const DoorCardManager::Prompt &question,
                                              const DoorCardManager::AnswerHandler &answered) {
             shownTitles += question.title;
@@ -79,7 +79,7 @@ private Q_SLOTS:
 
     void secondCardIsACopy()
     {
-        const auto room = roomInHouse(0);
+        const auto room = occupiedRoomAt(0);
         auto card = makeCardRequest(room);
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -99,8 +99,8 @@ private Q_SLOTS:
 
     void encoderFailureRecordsOnlyWrittenCards()
     {
-        QList<DoorcardMakeDto> cards{makeCardRequest(roomInHouse(0)), makeCardRequest(roomInHouse(1)),
-                                     makeCardRequest(roomInHouse(2))};
+        QList<DoorcardMakeDto> cards{makeCardRequest(occupiedRoomAt(0)), makeCardRequest(occupiedRoomAt(1)),
+                                     makeCardRequest(occupiedRoomAt(2))};
         bool isFailureSimulated = false;
         userAnswer = [&](const QString &title) {
             if (title == this->title("write_card_success") && !std::exchange(isFailureSimulated, true))
@@ -118,28 +118,28 @@ private Q_SLOTS:
 
     void lateCardIsRecordedForItsGuest()
     {
-        const auto first = makeCardRequest(roomInHouse(0)), second = makeCardRequest(roomInHouse(1));
+        const auto firstCard = makeCardRequest(occupiedRoomAt(0)), secondCard = makeCardRequest(occupiedRoomAt(1));
         CardEncoder::replyTimeout = std::chrono::milliseconds(100);
         userAnswer = [](const QString &) { return DoorCardManager::Cancel; };
         devices->setSimulatedState("206", "slow");
-        manager->makeCards({first}, {});
+        manager->makeCards({firstCard}, {});
         QTRY_VERIFY(!manager->isBusy());
-        QCOMPARE(recordedCardCount(first.rmno), 0);
+        QCOMPARE(recordedCardCount(firstCard.rmno), 0);
         devices->setSimulatedState("206", "works");
         CardEncoder::replyTimeout = std::chrono::seconds(30);
-        manager->makeCards({second}, {});
-        QTRY_COMPARE(recordedCardCount(second.rmno), 1);
-        QCOMPARE(recordedCardCount(first.rmno), 0);
+        manager->makeCards({secondCard}, {});
+        QTRY_COMPARE(recordedCardCount(secondCard.rmno), 1);
+        QCOMPARE(recordedCardCount(firstCard.rmno), 0);
         devices->setSimulatedState("206", "done");
         QTRY_COMPARE(shownTitles.count(title("write_card_success")), 2);
-        QCOMPARE(recordedCardCount(first.rmno), 1);
-        QCOMPARE(recordedCardCount(second.rmno), 1);
+        QCOMPARE(recordedCardCount(firstCard.rmno), 1);
+        QCOMPARE(recordedCardCount(secondCard.rmno), 1);
     }
 
     // The encoder may have written the card before the connection was lost.
     void lostConnectionAsksWhetherCardWasWritten()
     {
-        const auto card = makeCardRequest(roomInHouse(0));
+        const auto card = makeCardRequest(occupiedRoomAt(0));
         userAnswer = [](const QString &) { return DoorCardManager::Cancel; };
         for (const auto *encoderState : {"fail", "lose"}) {
             devices->setSimulatedState("206", encoderState);
@@ -151,7 +151,7 @@ private Q_SLOTS:
 
     void cardForWrongRoomIsReported()
     {
-        const auto card = makeCardRequest(roomInHouse(0));
+        const auto card = makeCardRequest(occupiedRoomAt(0));
         devices->setSimulatedState("206", "wrong");
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -164,23 +164,23 @@ private Q_SLOTS:
     {
         manager->rules.usesDirectEncoder = true;
         manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
-        const auto first = makeCardRequest(roomInHouse(0)), second = makeCardRequest(roomInHouse(1));
-        manager->makeCards({first}, {});
+        const auto firstCard = makeCardRequest(occupiedRoomAt(0)), secondCard = makeCardRequest(occupiedRoomAt(1));
+        manager->makeCards({firstCard}, {});
         QTRY_VERIFY(!manager->isBusy());
         devices->setSimulatedState("206", "close");
         userAnswer = [&](const QString &) {
             devices->setSimulatedState("206", "works");
             return DoorCardManager::Yes;
         };
-        manager->makeCards({second}, {}); // the first card is still on the encoder
+        manager->makeCards({secondCard}, {}); // the first card is still on the encoder
         QTRY_VERIFY(!manager->isBusy());
-        QCOMPARE(recordedCardCount(first.rmno), 1);
-        QCOMPARE(recordedCardCount(second.rmno), 0);
+        QCOMPARE(recordedCardCount(firstCard.rmno), 1);
+        QCOMPARE(recordedCardCount(secondCard.rmno), 0);
     }
 
     void failedCardRecordIsSentAgain()
     {
-        const auto card = makeCardRequest(roomInHouse(0));
+        const auto card = makeCardRequest(occupiedRoomAt(0));
         simulateFailure(*hotel, "singalDoorcardMake");
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -200,9 +200,9 @@ private Q_SLOTS:
         userAnswer = [this](const QString &title) {
             return title == this->title("write_card_fail") ? DoorCardManager::Cancel : DoorCardManager::Yes;
         };
-        const auto second = makeCardRequest(roomInHouse(1));
+        const auto second = makeCardRequest(occupiedRoomAt(1));
         simulateFailure(*hotel, direct ? "writeMainCardByNew" : "singalDoorcardMake");
-        manager->makeCards({makeCardRequest(roomInHouse(0)), second}, {});
+        manager->makeCards({makeCardRequest(occupiedRoomAt(0)), second}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles.count(title("write_card_success")), direct ? 0 : 2);
         QCOMPARE(recordedCardCount(second.rmno), direct ? 0 : 1);
@@ -214,8 +214,8 @@ private Q_SLOTS:
         manager->rules.storesLotNumber = true;
         hotel->store.run("insert into sys_option(catalog, item, set_value) values ('interface', "
                          "'doorcard_serial_number', '120')");
-        QList<DoorcardMakeDto> cards{makeCardRequest(roomInHouse(0)), makeCardRequest(roomInHouse(1)),
-                                     makeCardRequest(roomInHouse(0)), makeCardRequest(roomInHouse(2))};
+        QList<DoorcardMakeDto> cards{makeCardRequest(occupiedRoomAt(0)), makeCardRequest(occupiedRoomAt(1)),
+                                     makeCardRequest(occupiedRoomAt(0)), makeCardRequest(occupiedRoomAt(2))};
         cards[2].cardType = false;
         for (const auto &card : cards) {
             manager->makeCards({card}, {});
@@ -240,10 +240,10 @@ private Q_SLOTS:
     void cancellingForGuestWithoutCardsChangesNoCount()
     {
         manager->rules.cancelsForSelectedGuest = true;
-        auto card = makeCardRequest(roomInHouse(0));
+        auto card = makeCardRequest(occupiedRoomAt(0));
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
-        manager->cancelCard(makeCardRequest(roomInHouse(1)));
+        manager->cancelCard(makeCardRequest(occupiedRoomAt(1)));
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(hotel->store.cell("select count(*) from doorcard_log where num < 0"), 0);
     }
@@ -251,8 +251,8 @@ private Q_SLOTS:
     // The dialog still shows the guest's previous room.
     void cardForFormerRoomIsRefused()
     {
-        auto card = makeCardRequest(roomInHouse(0));
-        const auto formerRoom = std::exchange(card.rmno, roomInHouse(1));
+        auto card = makeCardRequest(occupiedRoomAt(0));
+        const auto formerRoom = std::exchange(card.rmno, occupiedRoomAt(1));
         QSignalSpy moved(manager, &DoorCardManager::guestMoved);
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -269,7 +269,7 @@ private Q_SLOTS:
     // After a timeout, writing the card again records it once, even if the first reply arrives later.
     void rewrittenCardIsRecordedOnce()
     {
-        const auto card = makeCardRequest(roomInHouse(0));
+        const auto card = makeCardRequest(occupiedRoomAt(0));
         CardEncoder::replyTimeout = std::chrono::milliseconds(100);
         devices->setSimulatedState("206", "slow");
         userAnswer = [&](const QString &title) {
@@ -290,7 +290,7 @@ private Q_SLOTS:
     void cardAfterCheckOutIsRefused()
     {
         manager->rules.requiresCheckIn = true;
-        auto card = makeCardRequest(roomInHouse(0));
+        auto card = makeCardRequest(occupiedRoomAt(0));
         card.id = hotel->store.cell("select id from master_base where sta = 'O' limit 1").toDouble();
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -302,7 +302,7 @@ private Q_SLOTS:
     {
         manager->rules.usesDirectEncoder = true;
         manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
-        auto card = makeCardRequest(roomInHouse(0));
+        auto card = makeCardRequest(occupiedRoomAt(0));
         card.arr = QDateTime(QDate(2024, 5, 1), QTime(13, 30));
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
@@ -315,7 +315,7 @@ private Q_SLOTS:
         QCOMPARE(copies[0].arr, originalBegin);
 
         // A guest who shares the room has a copy of the same card.
-        auto sharer = std::exchange(card, makeCardRequest(roomInHouse(1)));
+        auto sharer = std::exchange(card, makeCardRequest(occupiedRoomAt(1)));
         sharer.id = card.id;
         hotel->store.run("update master_base set master_id = ? where id = ?",
                          {copies[0].id.toDouble(), sharer.id.toDouble()});
@@ -340,7 +340,7 @@ private Q_SLOTS:
             manager->rules.usesDirectEncoder = true;
             manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
         }
-        auto card = makeCardRequest(roomInHouse(0));
+        auto card = makeCardRequest(occupiedRoomAt(0));
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(card.rmno), 1);
@@ -359,7 +359,7 @@ private Q_SLOTS:
 
         // A direct encoder can recognize a valid card of another room, and doesn't overwrite it.
         shownTitles.clear();
-        manager->makeCards({makeCardRequest(roomInHouse(1))}, {});
+        manager->makeCards({makeCardRequest(occupiedRoomAt(1))}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(shownTitles, QStringList(title(direct ? "write_card_error" : "write_card_success")));
         if (!direct)

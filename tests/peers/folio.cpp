@@ -36,7 +36,7 @@ class FolioTest : public QObject
 
     using Request = std::function<void(const Callback<> &done, const Callback<Fault> &failed)>;
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     QList<Num> guests; // guests in house, in separate rooms, with empty folios
 
@@ -75,7 +75,7 @@ class FolioTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
     void init()
     {
         hotel->store.runAll("delete from account; update master_base set charge = 0, pay = 0, link_id = 0");
@@ -577,17 +577,17 @@ private Q_SLOTS:
             adjustment.isAudit = "F";
             saveRateAdjustment(adjustment, {}, newTimestamp(), done, failed);
         });
-        const auto save = [](const FMasterDto &stay, const Callback<> &done, const Callback<Fault> &failed) {
+        const auto saveNewStay = [](const FMasterDto &stay, const Callback<> &done, const Callback<Fault> &failed) {
             StayDesk::save(stay, {}, {done, [done](const FMasterDto &) { done(); }}, failed);
         };
         addRow("saveReserve", [=](const Callback<> &done, const Callback<Fault> &failed) {
-            save(makeReservation("Nina Twice", 1), done, failed);
+            saveNewStay(makeReservation("Nina Twice", 1), done, failed);
         });
         addRow("saveHMaster", [=](const Callback<> &done, const Callback<Fault> &failed) {
             FMasterDto account;
             account.masterBase.rsvClass = StayClass::HOUSE_ACCOUNT;
             account.masterGuest.name = "Banquets";
-            save(account, done, failed);
+            saveNewStay(account, done, failed);
         });
     }
     void similarEntryIsNotMistakenForLostOne()
@@ -770,16 +770,16 @@ private Q_SLOTS:
                                                        ? "pending"
                                                        : "failed";
                                      }};
-        const auto pay = [&](const QString &phoneCode) {
+        const auto payByPhoneCode = [&](const QString &phoneCode) {
             outcome.clear();
             Deposits::post(line, {this, [&](Num) { outcome = "paid"; }}, failed, phoneCode);
             return QTest::qWaitFor([&] { return !outcome.isEmpty(); }, 20000) ? outcome : "no reply";
         };
         simulateFailure(*hotel, "scanAndCharge");
-        QCOMPARE(pay("280000000000000001"), "pending");
-        QCOMPARE(pay("280000000000000002"), "pending");
+        QCOMPARE(payByPhoneCode("280000000000000001"), "pending");
+        QCOMPARE(payByPhoneCode("280000000000000002"), "pending");
         line.taCode = "9000"; // the next payment is in cash
-        QCOMPARE(pay({}), "pending");
+        QCOMPARE(payByPhoneCode({}), "pending");
         outcome.clear();
         Deposits::ensureNonePending({guests[1], guests[0]}, {this, [&] { outcome = "nothing pending"; }}, failed);
         QTRY_COMPARE(outcome, "pending");
@@ -788,7 +788,7 @@ private Q_SLOTS:
                          "create_datetime, posted) values ('ALIPAY', 'NOT_IN_PMS', 'FO', ?1, ?1, 100, ?2, 0)",
                          {line.accnt.toDouble(), line.genDate});
         line.taCode = "9200";
-        QCOMPARE(pay("280000000000000003"), "paid");
+        QCOMPARE(payByPhoneCode("280000000000000003"), "paid");
         QCOMPARE(balance(guests[0]), Money(-100));
         QCOMPARE(openLines(guests[0]).size(), 1);
     }
@@ -805,35 +805,35 @@ private Q_SLOTS:
         std::optional<Fault> fault;
         QList<double> paid;
         const Callback<Fault> failed{this, [&](const Fault &error) { fault = error; }};
-        const auto pay = [&](double amount) {
+        const auto payCash = [&](double amount) {
             fault = {};
             line.pay = amount;
             line.genDate = newTimestamp();
             Deposits::post(line, {this, [&, amount](Num) { paid << amount; }}, failed);
         };
-        const auto booked = [&] {
+        const auto postedAmounts = [&] {
             return cell("select group_concat(cast(pay as integer)) from (select pay from account where accnt = ? and "
                         "pay > 0 order by id)",
                         guests[0]);
         };
         simulateFailure(*hotel, "saveAccount", "lost");
-        pay(100);
+        payCash(100);
         QTRY_VERIFY(fault);
-        pay(70);
+        payCash(70);
         QTRY_VERIFY(fault);
         QVERIFY(PendingRequest::isAboutEarlierRequest(*fault) && PendingRequest::isSafeToResend(*fault) &&
                 fault->faultString.contains("100.00"));
-        QCOMPARE(booked(), "");
+        QCOMPARE(postedAmounts(), "");
         // The reply is lost again, but the payment is posted.
         simulateFailure(*hotel, "saveAccount", "cut");
         fault->resendEarlierAndRetry();
         QTRY_COMPARE(paid, QList{70.});
-        QCOMPARE(booked(), "100,70");
+        QCOMPARE(postedAmounts(), "100,70");
 
         // Resending a lost payment changes the balance, so the next payment doesn't continue by itself.
         bool isNonePending = false;
         simulateFailure(*hotel, "saveAccount", "lost");
-        pay(30);
+        payCash(30);
         QTRY_VERIFY(fault);
         fault = {};
         Deposits::ensureNonePending({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
@@ -841,7 +841,7 @@ private Q_SLOTS:
         std::exchange(fault, {})->resendEarlierAndRetry();
         QTRY_VERIFY(fault);
         QVERIFY(fault->isReported && PendingRequest::isAlreadySent(*fault) && !isNonePending);
-        QCOMPARE(booked(), "100,70,30");
+        QCOMPARE(postedAmounts(), "100,70,30");
         Deposits::ensureNonePending({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
         QTRY_VERIFY(isNonePending);
 
@@ -850,7 +850,7 @@ private Q_SLOTS:
         simulateFailure(*hotel, "saveAccount", "cut");
         for (const double amount : {20, 40}) {
             simulateFailure(*hotel, "listAccountByAccnt", "fail");
-            pay(amount);
+            payCash(amount);
             QTRY_VERIFY(fault);
             retries << fault->retry;
         }
@@ -860,7 +860,7 @@ private Q_SLOTS:
         QVERIFY(PendingRequest::isAlreadySent(*fault));
         retries[0]();
         QTRY_COMPARE(paid.last(), 20.);
-        QCOMPARE(booked(), "100,70,30,20");
+        QCOMPARE(postedAmounts(), "100,70,30,20");
     }
 
     void chargeAfterLostPaymentIsReportedAsUnsent_data()

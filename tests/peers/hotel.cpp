@@ -33,7 +33,7 @@ class HotelTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     Fault fault;
 
@@ -102,7 +102,7 @@ class HotelTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        hotel = std::make_unique<PracticeHotel>(folder.filePath("hotel.db"));
+        hotel = std::make_unique<PracticeHotel>(temporaryFolder.filePath("hotel.db"));
         QVERIFY(hotel->listen(0));
         RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
         Service::session_invalid = false;
@@ -160,11 +160,11 @@ private Q_SLOTS:
             return amf::decode(SimpleBytesCompress::uncompress(callMethod(listCompressedCache, knownVersions)))
                 .value.toMap();
         };
-        const auto all = changedTables({});
-        QCOMPARE(all.size(), 2 * codeTables().size());
+        const auto allTables = changedTables({});
+        QCOMPARE(allTables.size(), 2 * codeTables().size());
         QVariantMap knownVersions;
         for (const auto *table : codeTables())
-            knownVersions.insert(table->wireName, value(all["time." + table->wireName], "modifyDatetime"));
+            knownVersions.insert(table->wireName, value(allTables["time." + table->wireName], "modifyDatetime"));
         QCOMPARE(changedTables(knownVersions).size(), 0);
         QTest::qWait(2);
         hotel->store.run("update sys_option set set_value = 'T' where item = 'resrveSimple'");
@@ -227,25 +227,25 @@ private Q_SLOTS:
         QTest::addColumn<QVariantList>("arguments");
         QTest::addColumn<QString>("field"); // a field of the result, or of its first row
         QTest::addColumn<QVariant>("content");
-        const auto row = [](const char *method, const QVariantList &arguments, const char *field,
-                            const QVariant &content) { QTest::newRow(method) << arguments << field << content; };
-        row("fMasterFacadeService.statReserve1", {2, 9}, "stat2", 9);
-        row("fMasterFacadeService.listReserve1", {2, 9, {}, 1, -1, 2, {}}, "totalRows", 9);
-        row("fMasterFacadeService.findByMasterId", {2, 9, 10002}, "masterBase.rmno", "202");
-        row("fRoomFacadeService.selectRoomIndex", {2, 9}, "rmno", 3);
-        row("fRoomFacadeService.selectRoomTypeIndex", {2, 9, -1}, "rmno", 18);
-        row("fRoomFacadeService.selectCodeRateCodeCategoryIndex", {2, 9}, "names", "R");
-        row("fRoomFacadeService.selectCodeRateRmtypeIndex", {2, 9, 0}, "names", "标准大床房");
-        row("fRoomFacadeService.findHouseStatus", {{}, today, 2, 9}, "value1", "60");
-        row("fRoomFacadeService.findRoomStaClass", {2, 9}, "width", 80);
-        row("fAccountFacade.findPreAccountInfo", {10002}, "", "500.00,1,0.00,0,490.00,990.00");
-        row("accountCashierLogFacadeService.findOpenCashierStatus", {2, 9, "LIN"}, "", true);
-        row("fAlarmClockFacadeService.findAlarmClockEffective", {2, 9, ""}, "header", "叫醒");
-        row("messageLocatorFacadeService.auditMessageNotConvey", {2, 9}, "sta", "I");
-        row("asyncMessageFacadeService.getMessagesByDate", {2, 9, {}}, "header", "交接");
-        row("superSystemFacadeService.findSearchCondition", {"O'Brien"}, "lm.rmno", {});
-        row("userAuthTempFacadeService.findUserAuthByCode", {"act!adjust"}, "authFlag", "1");
-        row("fMasterFacadeService.danceOnTheRoof", {}, "fault", "fMasterFacadeService.danceOnTheRoof");
+        const auto addRow = [](const char *method, const QVariantList &arguments, const char *field,
+                               const QVariant &content) { QTest::newRow(method) << arguments << field << content; };
+        addRow("fMasterFacadeService.statReserve1", {2, 9}, "stat2", 9);
+        addRow("fMasterFacadeService.listReserve1", {2, 9, {}, 1, -1, 2, {}}, "totalRows", 9);
+        addRow("fMasterFacadeService.findByMasterId", {2, 9, 10002}, "masterBase.rmno", "202");
+        addRow("fRoomFacadeService.selectRoomIndex", {2, 9}, "rmno", 3);
+        addRow("fRoomFacadeService.selectRoomTypeIndex", {2, 9, -1}, "rmno", 18);
+        addRow("fRoomFacadeService.selectCodeRateCodeCategoryIndex", {2, 9}, "names", "R");
+        addRow("fRoomFacadeService.selectCodeRateRmtypeIndex", {2, 9, 0}, "names", "标准大床房");
+        addRow("fRoomFacadeService.findHouseStatus", {{}, today, 2, 9}, "value1", "60");
+        addRow("fRoomFacadeService.findRoomStaClass", {2, 9}, "width", 80);
+        addRow("fAccountFacade.findPreAccountInfo", {10002}, "", "500.00,1,0.00,0,490.00,990.00");
+        addRow("accountCashierLogFacadeService.findOpenCashierStatus", {2, 9, "LIN"}, "", true);
+        addRow("fAlarmClockFacadeService.findAlarmClockEffective", {2, 9, ""}, "header", "叫醒");
+        addRow("messageLocatorFacadeService.auditMessageNotConvey", {2, 9}, "sta", "I");
+        addRow("asyncMessageFacadeService.getMessagesByDate", {2, 9, {}}, "header", "交接");
+        addRow("superSystemFacadeService.findSearchCondition", {"O'Brien"}, "lm.rmno", {});
+        addRow("userAuthTempFacadeService.findUserAuthByCode", {"act!adjust"}, "authFlag", "1");
+        addRow("fMasterFacadeService.danceOnTheRoof", {}, "fault", "fMasterFacadeService.danceOnTheRoof");
     }
     void homeScreenQueriesReturnData()
     {
@@ -403,7 +403,7 @@ private Q_SLOTS:
             callMethod("fAccountFacade.updateAccountTano", {hotel->store.cell("select max(id) from account")});
         QCOMPARE(value(line, "taNo").toString().mid(6).toInt(), nextVoucher);
 
-        // A guest who left before the first business day has a bill.
+        // The initial data also contains a settlement for each guest who has already left.
         const auto departedGuest = hotel->store.cell("select id from master_base where sta = 'O' and charge > 0");
         QCOMPARE(callMethod("fAccountFacade.listAccountClose", {departedGuest}).toList().size(), 1);
 
@@ -440,10 +440,10 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from guest_base where id_no = 'P8'"), 0);
         // The document numbers of two guests who share a room were mixed up, and are corrected.
         hotel->store.run("update master_base set master_id = 10010 where id = 10022");
-        const auto first = hotel->store.cell("select id_no from master_guest where id = 10010");
-        const auto second = hotel->store.cell("select id_no from master_guest where id = 10022");
-        hotel->store.run("update master_guest set id_no = ? where id = 10010", {second});
-        hotel->store.run("update master_guest set id_no = ? where id = 10022", {first});
+        const auto idNoOfFirstGuest = hotel->store.cell("select id_no from master_guest where id = 10010");
+        const auto idNoOfSecondGuest = hotel->store.cell("select id_no from master_guest where id = 10022");
+        hotel->store.run("update master_guest set id_no = ? where id = 10010", {idNoOfSecondGuest});
+        hotel->store.run("update master_guest set id_no = ? where id = 10022", {idNoOfFirstGuest});
         const auto guestsWithMatchingProfile = [&] {
             return hotel->store.cell("select count(*) from master_guest g join guest_base b on b.id = g.profile_id and "
                                      "b.id_no = g.id_no and b.name = g.name join guest_link_base l on l.id = b.id and "
@@ -536,7 +536,7 @@ private Q_SLOTS:
                  1);
 
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-2 days')");
-        PracticeHotel reopenedHotel(folder.filePath("hotel.db"));
+        PracticeHotel reopenedHotel(temporaryFolder.filePath("hotel.db"));
         QCOMPARE(reopenedHotel.businessDate().date(), QDate::currentDate());
         const auto departure = reopenedHotel.store.cell("select dep from master_base where id = ?", {id}).toDateTime();
         QVERIFY2(departure.date() == QDate::currentDate().addDays(4),
@@ -580,7 +580,7 @@ private Q_SLOTS:
 
     void emergencyListsAreServed()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         LoadConfig::load();
         StaticVar::setServerUrl(hotel->address());
         UserManager::setToken("any");
@@ -609,7 +609,7 @@ private Q_SLOTS:
 
     void englishHotelHasEnglishData()
     {
-        const auto file = folder.filePath("english.db");
+        const auto file = temporaryFolder.filePath("english.db");
         useEnglishNames = true;
         PracticeHotel(file).store.run("update guest_base set remark = 'mine' where name = 'Yang Jianguo'");
         useEnglishNames = false;

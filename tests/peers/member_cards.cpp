@@ -17,7 +17,7 @@ class MemberCardsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     QStringList entriesWithoutUser;
 
@@ -30,7 +30,7 @@ class MemberCardsTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         PendingRequest::onUnknownCreator = [this](const PendingRequest &sent) { entriesWithoutUser << sent.text; };
     }
 
@@ -125,26 +125,26 @@ private Q_SLOTS:
     {
         simulateFailure(*hotel, "listBySyslistMeta", "fail&times=4");
         NewMember member{.cardLevel = "SIL"};
-        const auto join = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto registerAsMember = [&](const Callback<> &done, const Callback<Fault> &failed) {
             member.registerMember({done, [done](const CardBase &) { done(); }}, done, failed);
         };
         member.person.name = "Cy Holm";
         member.person.idNo = "P1230002";
         simulateFailure(*hotel, "registerMember", "cut");
-        QVERIFY(!sendAndWait(join));
+        QVERIFY(!sendAndWait(registerAsMember));
 
         member.person.name = "Di Holm";
         member.person.idNo = "";
         simulateFailure(*hotel, "registerMember", "lost");
-        const auto unknown = sendAndWait(join);
-        QVERIFY(unknown && !PendingRequest::isSafeToResend(*unknown));
-        auto sent = PendingRequest::find(*unknown).value(0);
-        sent.until = QDateTime::currentDateTime();
-        sent.save();
-        const auto late = sendAndWait(join);
-        QVERIFY(late && PendingRequest::isSafeToResend(*late));
-        sent.discard(); // the user sends it again
-        QVERIFY(!sendAndWait(join));
+        const auto lostReplyFault = sendAndWait(registerAsMember);
+        QVERIFY(lostReplyFault && !PendingRequest::isSafeToResend(*lostReplyFault));
+        auto lostRequest = PendingRequest::find(*lostReplyFault).value(0);
+        lostRequest.until = QDateTime::currentDateTime();
+        lostRequest.save();
+        const auto retryFault = sendAndWait(registerAsMember);
+        QVERIFY(retryFault && PendingRequest::isSafeToResend(*retryFault));
+        lostRequest.discard(); // the user sends it again
+        QVERIFY(!sendAndWait(registerAsMember));
         QCOMPARE(hotel->store.cell("select group_concat(name) from member where name like '% Holm'"),
                  "Cy Holm,Di Holm");
     }
@@ -188,7 +188,7 @@ private Q_SLOTS:
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
         const auto startTime = newTimestamp();
         Num accountId;
-        const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto openAccountOnCard = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<CardAccountMaster> succeeded{done, [&accountId, done](const CardAccountMaster &account) {
                                                             accountId = account.id;
                                                             done();
@@ -197,11 +197,11 @@ private Q_SLOTS:
         };
         // The request never arrives, and its data is kept for the next attempt.
         simulateFailure(*hotel, "addAccountByType");
-        const auto fault = sendAndWait(request);
+        const auto fault = sendAndWait(openAccountOnCard);
         QVERIFY(fault && PendingRequest::isNotProcessed(*fault));
         simulateFailure(*hotel, "addAccountByType", "cut");
         for (int i = 0; i < 2; ++i) {
-            QVERIFY(!sendAndWait(request));
+            QVERIFY(!sendAndWait(openAccountOnCard));
             QCOMPARE(hotel->store.cell("select group_concat(id) from card_account_master where name = 'Dining'"),
                      accountId.toString());
         }

@@ -16,7 +16,7 @@ class NightAuditTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
     QVariant cell(const char *sql) { return hotel->store.cell(sql); }
@@ -37,7 +37,7 @@ class NightAuditTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         DayClose::replyTimeout = std::chrono::seconds(1);
         // The tests close several nights, so the guests must have arrived long ago.
         hotel->store.runAll("update business_day set biz_date = datetime(biz_date, '-20 days');"
@@ -72,15 +72,15 @@ private Q_SLOTS:
     void unsettledDayCannotBeClosed()
     {
         const auto day = cell("select biz_date from business_day");
-        auto *close = DayClose::instance();
-        close->run(hotel->businessDate());
-        QTRY_COMPARE(close->state(), DayClose::Stopped);
-        QVERIFY(!close->errorText().isEmpty());
+        auto *dayClose = DayClose::instance();
+        dayClose->run(hotel->businessDate());
+        QTRY_COMPARE(dayClose->state(), DayClose::Stopped);
+        QVERIFY(!dayClose->errorText().isEmpty());
         QCOMPARE(cell("select biz_date from business_day"), day);
         QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT'").toInt(), 0);
         // The message disappears when a colleague has closed the day.
         BusinessDay::setCurrent(hotel->businessDate().addDays(1));
-        QCOMPARE(close->errorText(), "");
+        QCOMPARE(dayClose->errorText(), "");
         BusinessDay::setCurrent(hotel->businessDate());
     }
 
@@ -98,14 +98,14 @@ private Q_SLOTS:
         QFETCH(QString, kind);
         settleDay();
         const auto day = cell("select biz_date from business_day").toDateTime();
-        auto *close = DayClose::instance();
-        QSignalSpy finished(close, &DayClose::finished);
+        auto *dayClose = DayClose::instance();
+        QSignalSpy finished(dayClose, &DayClose::finished);
         simulateFailure(*hotel, call, kind);
-        close->run(hotel->businessDate());
+        dayClose->run(hotel->businessDate());
         // If the server reported an error, the audit stops until the user continues it.
-        QTRY_VERIFY(!finished.isEmpty() || close->state() == DayClose::Stopped);
+        QTRY_VERIFY(!finished.isEmpty() || dayClose->state() == DayClose::Stopped);
         if (finished.isEmpty())
-            close->run(hotel->businessDate());
+            dayClose->run(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
         QCOMPARE(cell("select biz_date from business_day").toDateTime(), day.addDays(1));
         QCOMPARE(duplicateCharges(), 0);
@@ -126,9 +126,9 @@ private Q_SLOTS:
         const auto arrival = hotel->store.cell("select arr from master_base where id = ?", {guest});
         const auto day = hotel->businessDate();
         hotel->store.run("update master_base set arr = ? where id = ?", {day.addSecs(44 * 3600), guest});
-        auto *close = DayClose::instance();
-        QSignalSpy finished(close, &DayClose::finished);
-        close->run(hotel->businessDate());
+        auto *dayClose = DayClose::instance();
+        QSignalSpy finished(dayClose, &DayClose::finished);
+        dayClose->run(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
         hotel->store.run("update master_base set arr = ? where id = ?", {arrival, guest});
         QVERIFY(
@@ -143,9 +143,9 @@ private Q_SLOTS:
     {
         settleDay();
         const auto day = hotel->businessDate();
-        auto *close = DayClose::instance();
-        QSignalSpy finished(close, &DayClose::finished);
-        close->run(day.addDays(-1));
+        auto *dayClose = DayClose::instance();
+        QSignalSpy finished(dayClose, &DayClose::finished);
+        dayClose->run(day.addDays(-1));
         QTRY_COMPARE(finished.size(), 1);
         QCOMPARE(hotel->businessDate(), day);
     }
@@ -174,29 +174,29 @@ private Q_SLOTS:
         request.sentAt = request.until = QDateTime::currentDateTime().addSecs(-3600);
         request.program = QCoreApplication::applicationPid();
         request.save();
-        auto *close = DayClose::instance();
-        close->run(hotel->businessDate());
-        QTRY_COMPARE(close->state(), DayClose::Stopped);
-        QVERIFY(close->errorText().contains("Mark no-shows"));
+        auto *dayClose = DayClose::instance();
+        dayClose->run(hotel->businessDate());
+        QTRY_COMPARE(dayClose->state(), DayClose::Stopped);
+        QVERIFY(dayClose->errorText().contains("Mark no-shows"));
         QCOMPARE(cell("select count(*) from audit_process where is_done = 'T' and exec_type = 'A'").toInt(), 0);
-        close->run(hotel->businessDate());
-        QTRY_COMPARE(close->state(), DayClose::Idle);
+        dayClose->run(hotel->businessDate());
+        QTRY_COMPARE(dayClose->state(), DayClose::Idle);
     }
 
     void secondWorkstationCannotStartAudit()
     {
         settleDay();
         simulateFailure(*hotel, "updateBizDate", "fail");
-        auto *close = DayClose::instance();
-        close->run(hotel->businessDate());
-        QTRY_COMPARE(close->state(), DayClose::Stopped);
+        auto *dayClose = DayClose::instance();
+        dayClose->run(hotel->businessDate());
+        QTRY_COMPARE(dayClose->state(), DayClose::Stopped);
         AuditResultDto resultOfOtherWorkstation;
         FAuditFacadeService::findAuditStepsForAudit(
             "FO99", {this, [&](const AuditResultDto &result) { resultOfOtherWorkstation = result; }});
         QTRY_COMPARE(resultOfOtherWorkstation.flag, AuditResultDto::OTHER);
         QVERIFY(resultOfOtherWorkstation.message.contains("LIN"));
-        close->run(hotel->businessDate());
-        QTRY_COMPARE(close->state(), DayClose::Idle);
+        dayClose->run(hotel->businessDate());
+        QTRY_COMPARE(dayClose->state(), DayClose::Idle);
     }
 
     // The reports are created one after the other. If the server asks to wait, the program retries by itself.

@@ -15,7 +15,7 @@ class NightChargesTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
     QVariant cell(const QString &sql, const QVariantList &values = {}) { return hotel->store.cell(sql, values); }
@@ -87,7 +87,7 @@ class NightChargesTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         // The tests close several nights, beginning with one at the low price.
         hotel->store.run("update business_day set biz_date = datetime(biz_date, '-21 days')");
     }
@@ -397,8 +397,8 @@ private Q_SLOTS:
     void remainingGuestKeepsAgreedPrice()
     {
         auto guest = newStay("SK", 3);
-        FMasterDto other = guest;
-        guest.masterLiveList = {other};
+        FMasterDto sharer = guest;
+        guest.masterLiveList = {sharer};
         const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
         hotel->store.run("update rsv_rate set real_rate = 111 where rsv_src_id = ?", {stay.masterBase.id.toDouble()});
         hotel->store.run("insert into fixed_charge(accnt_type, accnt, ta_code, amount, begin_datetime, end_datetime) "
@@ -457,8 +457,8 @@ private Q_SLOTS:
                              {base.cmscode, base.rmtype, inhseMode, rmrateMode, rate, isHalt});
             hotel->store.run("insert into code_cms(code, date_begin, date_end) values (?, ?, ?)",
                              {base.cmscode, day.addDays(firstDay), day.addDays(lastDay)});
-            const auto other = guest;
-            guest.masterLiveList = {other};
+            const auto sharer = guest;
+            guest.masterLiveList = {sharer};
             stays << callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
             QCOMPARE(lastRefusal, "");
             hotel->store.run("update rsv_rate set real_rate = 400 where rsv_src_id = ?",

@@ -16,7 +16,7 @@ class PricingTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     FMasterDto stay;
     MasterBase &base = stay.masterBase;
@@ -60,7 +60,7 @@ class PricingTest : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        QVERIFY(hotel = startHotelAndLogIn(folder.path()));
+        QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path()));
         QVERIFY(fetchCodes());
     }
     void init()
@@ -276,8 +276,9 @@ private Q_SLOTS:
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByRatecode);
         pricing->load(stay);
-        const auto all = offeredCategories();
-        QVERIFY(all.contains('R') && all.contains('C') && !all.contains('G') && !all.contains('T'));
+        const auto allCategories = offeredCategories();
+        QVERIFY(allCategories.contains('R') && allCategories.contains('C') && !allCategories.contains('G') &&
+                !allCategories.contains('T'));
         base.memberNo = "V80001";
         const std::tuple<const char *, const char *, RateKind::Partner> expected[] = {
             {"CORP", "C COR", RateKind::Company},
@@ -291,7 +292,7 @@ private Q_SLOTS:
             QCOMPARE(base.ratecodeCategory + ' ' + base.market, expectedCodes);
             QCOMPARE(pricing->payerRateKind().partner, partner);
             QCOMPARE(base.realRate, base.ratecode == "FREE" ? 0 : price(code, "ST", DateUtils::serverTime()));
-            QCOMPARE(offeredCategories(), all);
+            QCOMPARE(offeredCategories(), allCategories);
         }
         QVERIFY(base.innerCardId > 0);
         pricing->chooseRatecode("CORP");

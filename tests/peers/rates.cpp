@@ -17,7 +17,7 @@ class RatesTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
     template <class Answer, class Ask>
@@ -39,7 +39,7 @@ class RatesTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
 
     void cardGivesMoreBenefitsToItsHolder()
     {
@@ -58,11 +58,11 @@ private Q_SLOTS:
     {
         hotel->store.run("update room_type set over_quan = 9");
         const auto id = hotel->store.cell("select accnt from rsv_src where rmnum = 5").toDouble();
-        const auto load = [&] {
+        const auto loadReservation = [&] {
             return *waitForReply<std::optional<FMasterDto>>(
                 [&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
         };
-        const auto loaded = load();
+        const auto loaded = loadReservation();
         auto ours = loaded, theirs = loaded;
         theirs.masterBase.remark = "late";
         ResrvListDto room;
@@ -77,7 +77,7 @@ private Q_SLOTS:
         ours.rsvSrcList[0].rmnum = 6;
         for (const auto &stay : {theirs, ours})
             waitForReply<FMasterDto>([&](auto done) { StayDesk::save(stay, loaded, done, {}); });
-        const auto saved = load();
+        const auto saved = loadReservation();
         QCOMPARE(saved.masterBase.remark, QString("late"));
         QCOMPARE(saved.rsvSrcList.size(), 1);
         QCOMPARE(saved.rsvSrcList[0].rmnum, 5);
@@ -88,33 +88,33 @@ private Q_SLOTS:
     {
         RateSelection selection;
         QSignalSpy failed(&selection, &RateSelection::failed);
-        const auto code = [&] { return selection.ratecode() ? selection.ratecode()->code : QString(); };
+        const auto selectedCode = [&] { return selection.ratecode() ? selection.ratecode()->code : QString(); };
         selection.select("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
-        QTRY_COMPARE(code(), "RACK");
+        QTRY_COMPARE(selectedCode(), "RACK");
         QTRY_COMPARE(selection.prices().size(), 7);
         selection.select("CORP");
         QVERIFY(!selection.canChangePrices());
         selection.select("DAY");
-        QTRY_COMPARE(code(), "DAY");
+        QTRY_COMPARE(selectedCode(), "DAY");
         QVERIFY(selection.isByHour());
         QTest::qWait(100);
-        QCOMPARE(code(), "DAY");
+        QCOMPARE(selectedCode(), "DAY");
         simulateFailure(*hotel, "findCodeRatecodeByCodeAndDate");
         selection.select("GROUP");
         QTRY_COMPARE(failed.size(), 1);
-        QCOMPARE(code(), QString());
+        QCOMPARE(selectedCode(), QString());
     }
 
     void lostReplyAppliesAdjustmentOnce()
     {
         const auto day = hotel->businessDate().date().addDays(8).startOfDay();
-        const auto price = [&] {
+        const auto adjustedPrice = [&] {
             return hotel->store
                 .cell("select rate1 from code_ratecode_detail where code = 'RACK' and rmtype = 'SU' and date = ?",
                       {day})
                 .toDouble();
         };
-        const auto priceBefore = price();
+        const auto priceBefore = adjustedPrice();
         CodeRatecodeDetailAdjust adjustment;
         adjustment.name = "Fair";
         adjustment.ratecodes = "RACK";
@@ -124,7 +124,7 @@ private Q_SLOTS:
         for (int weekday = 0; weekday < 7; ++weekday)
             adjustment.setWeekday(weekday, "+", "10.00");
         auto requestTime = newTimestamp();
-        const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto saveAdjustment = [&](const Callback<> &done, const Callback<Fault> &failed) {
             saveRateAdjustment(adjustment, {}, requestTime, done, failed);
         };
         const auto unapprovedAdjustments = [] {
@@ -132,8 +132,8 @@ private Q_SLOTS:
         };
         const auto countBefore = unapprovedAdjustments().size();
         simulateFailure(*hotel, "saveRatecodeAdjustAndSub", "cut");
-        QVERIFY(!sendAndWait(request));
-        QVERIFY(!sendAndWait(request));
+        QVERIFY(!sendAndWait(saveAdjustment));
+        QVERIFY(!sendAndWait(saveAdjustment));
         QCOMPARE(unapprovedAdjustments().size(), countBefore + 1);
 
         adjustment = unapprovedAdjustments().first();
@@ -141,16 +141,16 @@ private Q_SLOTS:
         requestTime = adjustment.modifyDatetime;
         for (int i = 0; i < 2; ++i) // the query before the request fails, and so does its automatic repetition
             simulateFailure(*hotel, "listRatecodeAdjustUnAudit", "cut");
-        const auto queryFault = sendAndWait(request);
+        const auto queryFault = sendAndWait(saveAdjustment);
         QVERIFY(queryFault && !PendingRequest::isPendingFault(*queryFault));
         simulateFailure(*hotel, "updateRatecodeAdjustAndSub", "cut");
-        QVERIFY(!sendAndWait(request));
-        QVERIFY(!sendAndWait(request));
-        QCOMPARE(price(), priceBefore + 10);
+        QVERIFY(!sendAndWait(saveAdjustment));
+        QVERIFY(!sendAndWait(saveAdjustment));
+        QCOMPARE(adjustedPrice(), priceBefore + 10);
         requestTime = requestTime.addSecs(1); // the request is based on an outdated list
-        const auto fault = sendAndWait(request);
+        const auto fault = sendAndWait(saveAdjustment);
         QVERIFY(fault && fault->kind == Fault::Business);
-        QCOMPARE(price(), priceBefore + 10);
+        QCOMPARE(adjustedPrice(), priceBefore + 10);
     }
 
     void changedPriceAppliesToOneNight()
@@ -159,16 +159,16 @@ private Q_SLOTS:
                             .cell("select id from master_base where sta = 'I' and ratecode = 'RACK' and "
                                   "julianday(date(dep)) - julianday(date(arr)) >= 2")
                             .toDouble();
-        const auto save = [&](FMasterDto stay) {
+        const auto saveStay = [&](FMasterDto stay) {
             return waitForReply<FMasterDto>([&](auto done) { StayDesk::save(stay, {}, done, {}); });
         };
-        const auto load = [&] {
+        const auto loadStay = [&] {
             return *waitForReply<std::optional<FMasterDto>>(
                 [&](auto done) { FMasterFacadeService::findByMasterId({}, id, done); });
         };
-        auto stay = load();
+        auto stay = loadStay();
         stay.masterBase.mktactCode = "LONGER";
-        stay = save(stay);
+        stay = saveStay(stay);
         const auto &base = stay.masterBase;
         const auto nights = [&] {
             return waitForReply<QList<RsvRate>>([&](auto done) {
@@ -183,9 +183,9 @@ private Q_SLOTS:
         tonight[0].realRate = "444";
         waitForReply<QVariant>(
             [&](auto done) { FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(tonight), done); });
-        stay = load();
+        stay = loadStay();
         stay.masterBase.remark = "saved again";
-        stay = save(stay);
+        stay = saveStay(stay);
         QVariantList rows;
         for (const auto &night : nights())
             rows.append(QVariant::fromValue(night));
@@ -194,7 +194,7 @@ private Q_SLOTS:
         QCOMPARE(rate.realRate, Money(424));
         // A guest who stays for only one night pays the full price.
         stay.masterBase.dep = stay.masterBase.arr.addDays(1);
-        save(stay);
+        saveStay(stay);
         QCOMPARE(hotel->store.cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE_AD'", {id}),
                  0);
     }

@@ -18,7 +18,7 @@ class ReceivablesTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
     static QList<ArAccount> openEntries(const char *account)
@@ -33,7 +33,7 @@ class ReceivablesTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
 
     // The expected sums are easy to check by hand.
     void balancesAreSumsOfEntries()
@@ -109,19 +109,19 @@ private Q_SLOTS:
         writeOff.cover(0, 500);
         writeOff.cover(1, 250);
         const auto startTime = newTimestamp();
-        const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto sendWriteOff = [&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::writeOff(writeOff.pairs(), startTime, done, failed);
         };
         const auto remainingAmount = [&] { return openEntries("803").value(0).openAmount(); };
         simulateFailure(*hotel, "updateOutAmount", "cut");
-        QVERIFY(!sendAndWait(request)); // the program finds the result although the reply is lost
+        QVERIFY(!sendAndWait(sendWriteOff)); // the program finds the result although the reply is lost
         QCOMPARE(openEntries("803").size(), 41);
         QCOMPARE(remainingAmount(), Money(250));
         const auto statementTotal =
             hotel->store.cell("select total(charge - pay) from receivable_bill where ar_accnt = 803 and charge <> 0");
         QCOMPARE(Money(statementTotal.toDouble()),
                  balance("803") + Money(12250)); // the rest of the payment isn't matched yet
-        QVERIFY(!sendAndWait(request));
+        QVERIFY(!sendAndWait(sendWriteOff));
         QCOMPARE(remainingAmount(), Money(250));
         QCOMPARE(balance("803"), Money(7038));
 
@@ -157,13 +157,13 @@ private Q_SLOTS:
         transfer.code = "9320";
         transfer.arrangeCode = "98";
         auto entry = ReceivableChanges::toEntry("801", transfer, 880, newTimestamp());
-        const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto postEntryAgain = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<Num> posted{done, [done](Num) { done(); }};
             ReceivableChanges::post(entry, {}, posted, failed);
         };
         simulateFailure(*hotel, "addaccount", "cut");
-        QVERIFY(!sendAndWait(request));
-        QVERIFY(!sendAndWait(request));
+        QVERIFY(!sendAndWait(postEntryAgain));
+        QVERIFY(!sendAndWait(postEntryAgain));
         QCOMPARE(balance("801"), Money(2000));
 
         // The reply is lost, and the user changes the payment code before the program knows the result.
@@ -171,9 +171,9 @@ private Q_SLOTS:
         simulateFailure(*hotel, "addaccount", "cut");
         simulateFailure(*hotel, "findArAccountByAccnt", "fail");
         simulateFailure(*hotel, "findArAccountByAccnt", ""); // the query before the request succeeds
-        QVERIFY(sendAndWait(request));
+        QVERIFY(sendAndWait(postEntryAgain));
         entry.taCode = "9310";
-        const auto fault = sendAndWait(request);
+        const auto fault = sendAndWait(postEntryAgain);
         QVERIFY(fault && fault->extendedData.contains("arrived"));
         QCOMPARE(balance("801"), Money(1900));
     }
@@ -184,7 +184,7 @@ private Q_SLOTS:
         account.name = "Heron & Co";
         const auto startTime = newTimestamp();
         QString id;
-        const auto request = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto openNewAccount = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<Num> opened{done, [&id, done](Num accountId) {
                                            id = accountId.toString();
                                            done();
@@ -192,8 +192,8 @@ private Q_SLOTS:
             ReceivableChanges::openAccount(account, startTime, opened, failed);
         };
         simulateFailure(*hotel, "addArAccount", "cut");
-        QVERIFY(!sendAndWait(request));
-        QVERIFY(!sendAndWait(request));
+        QVERIFY(!sendAndWait(openNewAccount));
+        QVERIFY(!sendAndWait(openNewAccount));
         QCOMPARE(hotel->store.cell("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(), 1);
         QCOMPARE(callAndWait(findArByArid, id, "0").value(0).name, account.name);
         QTRY_VERIFY(!callAndWait(findAraccountSubByAccntId, id).isEmpty()); // the account accepts all charges

@@ -21,10 +21,10 @@ class ReportsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    ReportPages report(const char *code, const QVariantMap &parameters = {}, int first = 0, int last = 0)
+    ReportPages fetchReport(const char *code, const QVariantMap &parameters = {}, int first = 0, int last = 0)
     {
         auto answer = callAndWait(ReportFacadeService::getXmlReportByHotelId, HotelIds(), code, QString(), QString(),
                                   QVariant(parameters), first, last);
@@ -48,19 +48,19 @@ class ReportsTest : public QObject
     static QStringList totalLine(const ReportPages &report) { return findLine(report, "合计 Total"); }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
 
     void reportSumsMatchScreens()
     {
         const auto today = DateUtils::bizDate.value();
         const auto arrivals = callAndWait(FMasterFacadeService::statReserve1, HotelIds()).value("stat1").toInt();
         QVERIFY(arrivals > 0);
-        QCOMPARE(totalLine(report("ARRIVAL", {{"arrdate", today}})).value(1).toInt(), arrivals);
+        QCOMPARE(totalLine(fetchReport("ARRIVAL", {{"arrdate", today}})).value(1).toInt(), arrivals);
 
         double payments = 0;
         for (const auto &sum : callAndWait(AccountFacadeService::findCashInfo).split(u','))
             payments += sum.toDouble();
-        const auto shift = report("CASHIER", {{"BIZ_DATE", today}, {"USER_CODE", "LIN"}, {"CASHIER", ""}});
+        const auto shift = fetchReport("CASHIER", {{"BIZ_DATE", today}, {"USER_CODE", "LIN"}, {"CASHIER", ""}});
         QCOMPARE(totalLine(shift).value(1).toDouble(), payments);
 
         // Includes reservations whose rooms all have numbers, and accounts without a room.
@@ -68,7 +68,7 @@ private Q_SLOTS:
                          "'9000', '98', 300 from master_base m, business_day b where m.sta = 'R' and m.rsv_id = m.id "
                          "and m.id not in (select accnt from rsv_src where rmnum > 0) union all select 10090, "
                          "biz_date, '9000', '98', 1000 from business_day");
-        const auto balances = totalLine(report("BALANCE"));
+        const auto balances = totalLine(fetchReport("BALANCE"));
         QCOMPARE(balances.value(3).toDouble(),
                  hotel->store.cell("select sum(charge - pay) from master_base").toDouble());
         double companyDebt = 0;
@@ -76,7 +76,7 @@ private Q_SLOTS:
              callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "findMasterAr_f", QString()))
             companyDebt += value(account, "balance").toDouble();
         QVERIFY(companyDebt > 0);
-        QCOMPARE(totalLine(report("RECEIVABLE")).value(3).toDouble(), companyDebt);
+        QCOMPARE(totalLine(fetchReport("RECEIVABLE")).value(3).toDouble(), companyDebt);
 
         RoomOccQueryDto query;
         query.startDate = today;
@@ -88,7 +88,7 @@ private Q_SLOTS:
                 sold += value(roomUse, "sold").toInt();
                 available += value(roomUse, "free").toInt();
             }
-        const auto night = findLine(report("OCCUPANCY"), today.toString("yyyy-MM-dd "));
+        const auto night = findLine(fetchReport("OCCUPANCY"), today.toString("yyyy-MM-dd "));
         QVERIFY(sold > 0);
         QCOMPARE(night.mid(night.size() - 2), (QStringList{QString::number(sold), QString::number(available)}));
         QCOMPARE(night[night.size() - 4].toInt(), arrivals);
@@ -99,7 +99,7 @@ private Q_SLOTS:
         hotel->store.run("update master_base set master_id = (select min(id) from master_base where sta = 'I') where "
                          "id = (select max(id) from master_base where sta = 'I' and rmno <> '')");
         QCOMPARE(
-            totalLine(report("INHOUSE")).last().toDouble(),
+            totalLine(fetchReport("INHOUSE")).last().toDouble(),
             hotel->store.cell("select sum(real_rate) from master_base where sta = 'I' and master_id = id").toDouble());
     }
 
@@ -117,13 +117,13 @@ private Q_SLOTS:
         QVERIFY(balance.toDouble() > 0);
         for (const auto &[code, parameters] :
              {std::pair("BALANCE", QVariantMap()), {"DEPARTURE", QVariantMap{{"arrdate", today}}}})
-            QVERIFY(findLine(report(code, parameters), value(guest, "rmno").toString()).endsWith(balance));
+            QVERIFY(findLine(fetchReport(code, parameters), value(guest, "rmno").toString()).endsWith(balance));
         const auto ledger = callAndWait(AuditFacadeService::updateGetJieDaiDto, today.toString("yyyy-MM-dd"), "D", "9");
         QCOMPARE(Money(ledger.HP1.toDouble()),
                  Money(hotel->store.cell("select total(charge - pay) from master_base").toDouble()));
         // The guest leaves tomorrow and isn't listed with today's departures.
-        QVERIFY(
-            findLine(report("DEPARTURE", {{"arrdate", today.addDays(1)}}), value(guest, "rmno").toString()).isEmpty());
+        QVERIFY(findLine(fetchReport("DEPARTURE", {{"arrdate", today.addDays(1)}}), value(guest, "rmno").toString())
+                    .isEmpty());
     }
 
     // Yesterday's reports don't list guests who haven't arrived or left yet.
@@ -138,7 +138,7 @@ private Q_SLOTS:
                                "day') and sta in (%2) and rsv_class <> 'H'")
                     .arg(QLatin1String(dateColumn), QLatin1String(states)));
             QVERIFY(!rooms.isEmpty());
-            const auto list = report(code, {{"arrdate", DateUtils::bizDate.value().addDays(-1)}});
+            const auto list = fetchReport(code, {{"arrdate", DateUtils::bizDate.value().addDays(-1)}});
             for (const auto &room : rooms)
                 QVERIFY2(!findLine(list, value(room, "rmno").toString()).isEmpty(), code);
         }
@@ -151,14 +151,14 @@ private Q_SLOTS:
                 "insert into account(accnt, biz_date, ta_code, arrange_code, charge) values (1, ?, '3000', "
                 "'30', ?)",
                 {day, charge});
-        const auto sums = totalLine(report("REVENUE", {{"BIZ_DATE", QDate(2020, 2, 29).startOfDay()}}));
+        const auto sums = totalLine(fetchReport("REVENUE", {{"BIZ_DATE", QDate(2020, 2, 29).startOfDay()}}));
         QCOMPARE(sums.mid(1), (QStringList{"0.00", "100.00", "0.00", "110.00"}));
     }
 
     void reversedNightIsNotCountedAsSold()
     {
         const QVariantMap day{{"BIZ_DATE", DateUtils::bizDate.value()}};
-        const auto soldNights = [&] { return findLine(report("REVENUE", day), "售出房晚").value(1).toInt(); };
+        const auto soldNights = [&] { return findLine(fetchReport("REVENUE", day), "售出房晚").value(1).toInt(); };
         const int nightsBefore = soldNights();
         for (const int charge : {400, -400, 400})
             hotel->store.run("insert into account(accnt, biz_date, ta_code, arrange_code, charge) select id, "
@@ -192,10 +192,10 @@ private Q_SLOTS:
     // and member cards.
     void journalVouchersAndShiftsHaveEqualTotals()
     {
-        const auto sum = [&](const QString &sql) { return Money(hotel->store.cell(sql).toDouble()); };
-        const auto voucher = [&](const QString &code, const char *condition) {
-            return sum("select total(amount) from day_voucher join business_day using (biz_date) where '" + code +
-                       "' in (bs_code, bs_item) and " + condition);
+        const auto querySum = [&](const QString &sql) { return Money(hotel->store.cell(sql).toDouble()); };
+        const auto voucherTotal = [&](const QString &code, const char *condition) {
+            return querySum("select total(amount) from day_voucher join business_day using (biz_date) where '" + code +
+                            "' in (bs_code, bs_item) and " + condition);
         };
         const struct
         {
@@ -205,7 +205,8 @@ private Q_SLOTS:
             {"1122", "select total(open) from receivable_entry"},
             {"2203", "select -total(pay - charge + (times_pay - times_charge) * charge_pt) from card_account_sum"}};
         const auto balanceWithoutVouchers = [&](const auto &ledger) {
-            return sum(ledger.owed) - (voucher(ledger.item, "dc = '借'") - voucher(ledger.item, "dc = '贷'"));
+            return querySum(ledger.owed) -
+                   (voucherTotal(ledger.item, "dc = '借'") - voucherTotal(ledger.item, "dc = '贷'"));
         };
         QList<Money> balancesBefore;
         for (const auto &ledger : ledgers)
@@ -236,28 +237,29 @@ private Q_SLOTS:
             callAndWait(ArAccountFacade::addaccount, "802", "", "", entry);
             QCOMPARE(lastRefusal, "");
         }
-        const auto account = [&](const char *tag) {
+        const auto accountWithTag = [&](const char *tag) {
             return hotel->store.cell("select id from card_account_master where card_id = 1 and tag = ?", {tag})
                 .toString();
         };
-        callAndWait(CardFacadeService::saveAccountPay, "1", account("BASE"), "400", "9100", "", "", "", "", "");
-        callAndWait(CardFacadeService::saveAccountPayTimes, "1", account("TIMES"), "176", "9000", "", "", "", "");
-        callAndWait(CardFacadeService::saveAccountChargeOwn, "1", account("BASE"), "", "25", "2010", QVariant(), "",
-                    QVariant(), QVariant(), QDateTime::currentDateTime(), "", "");
+        callAndWait(CardFacadeService::saveAccountPay, "1", accountWithTag("BASE"), "400", "9100", "", "", "", "", "");
+        callAndWait(CardFacadeService::saveAccountPayTimes, "1", accountWithTag("TIMES"), "176", "9000", "", "", "",
+                    "");
+        callAndWait(CardFacadeService::saveAccountChargeOwn, "1", accountWithTag("BASE"), "", "25", "2010", QVariant(),
+                    "", QVariant(), QVariant(), QDateTime::currentDateTime(), "", "");
         QCOMPARE(lastRefusal, "");
 
         const QVariantMap day{{"BIZ_DATE", DateUtils::bizDate.value()}, {"USER_CODE", ""}, {"CASHIER", ""}};
-        const auto journal = [&](const char *code) {
-            return sum(
+        const auto journalTotal = [&](const char *code) {
+            return querySum(
                 QStringLiteral("select day from day_journal join business_day using (biz_date) where code = '%1'")
                     .arg(code));
         };
         for (const auto *side : {"dc = '借'", "dc = '贷'"}) {
-            QCOMPARE(voucher("REV", side), journal("TOTAL"));
-            QCOMPARE(voucher("PAY", side), journal("PAID"));
+            QCOMPARE(voucherTotal("REV", side), journalTotal("TOTAL"));
+            QCOMPARE(voucherTotal("PAY", side), journalTotal("PAID"));
         }
-        QCOMPARE(Money(totalLine(report("REVENUE", day)).value(1).toDouble()), journal("TOTAL"));
-        QCOMPARE(Money(totalLine(report("CASHIER", day)).value(1).toDouble()), journal("PAID"));
+        QCOMPARE(Money(totalLine(fetchReport("REVENUE", day)).value(1).toDouble()), journalTotal("TOTAL"));
+        QCOMPARE(Money(totalLine(fetchReport("CASHIER", day)).value(1).toDouble()), journalTotal("PAID"));
         for (const auto &ledger : ledgers)
             QCOMPARE(ledger.item + (' ' + balanceWithoutVouchers(ledger).toString()),
                      ledger.item + (' ' + balancesBefore.takeFirst().toString()));
@@ -266,16 +268,17 @@ private Q_SLOTS:
     void everyReportHasPages()
     {
         for (const auto &row : hotel->store.rows("select code from report_center")) {
-            const auto pages = report(value(row, "code").toByteArray(), {{"BIZ_DATE", DateUtils::bizDate.value()}});
+            const auto pages =
+                fetchReport(value(row, "code").toByteArray(), {{"BIZ_DATE", DateUtils::bizDate.value()}});
             QVERIFY2(pages.pageCount > 0 && pages.pages.contains(0), value(row, "code").toByteArray());
         }
     }
 
     void longReportIsLoadedInParts()
     {
-        const auto firstPart = report("NIGHTS");
+        const auto firstPart = fetchReport("NIGHTS");
         QVERIFY(firstPart.pageCount >= 500 && firstPart.pages.size() < 10);
-        const auto secondPart = report("NIGHTS", {}, 300, 302);
+        const auto secondPart = fetchReport("NIGHTS", {}, 300, 302);
         QCOMPARE(secondPart.pages.keys(), (QList<int>{300, 301, 302}));
         QVERIFY(secondPart.pages[301].last().content.contains("302 / "));
     }

@@ -18,7 +18,7 @@ class SellingTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
     FMasterDto stay; // the last reservation
@@ -71,9 +71,9 @@ class SellingTest : public QObject
     }
     QString moveDeparture(int night)
     {
-        auto changed = stay;
-        changed.masterBase.dep = changed.rsvSrcList[0].rsvDepDate = stay.masterBase.arr.addDays(night);
-        callAndWait(FMasterFacadeService::updateReserve, HotelIds(), changed, QString("F"));
+        auto changedStay = stay;
+        changedStay.masterBase.dep = changedStay.rsvSrcList[0].rsvDepDate = stay.masterBase.arr.addDays(night);
+        callAndWait(FMasterFacadeService::updateReserve, HotelIds(), changedStay, QString("F"));
         return lastRefusal;
     }
     // Closes or opens all online products of the standard king, from a day on.
@@ -95,7 +95,7 @@ class SellingTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
 
     void closedChannelRefusesReservation()
     {
@@ -164,16 +164,16 @@ private Q_SLOTS:
         block.rsvArrDate = block.rsvArrDate.addDays(1);
         block.rsvDepDate = stay.masterBase.dep = block.rsvDepDate.addDays(1);
         stay.rsvSrcList << block;
-        const auto save = [&] {
+        const auto saveReservation = [&] {
             stay = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
             return lastRefusal;
         };
-        QCOMPARE(save(), "");
+        QCOMPARE(saveReservation(), "");
         for (auto &reservedBlock : stay.rsvSrcList) {
             reservedBlock.rsvArrDate = reservedBlock.rsvArrDate.addDays(1);
             reservedBlock.rsvDepDate = reservedBlock.rsvDepDate.addDays(1);
         }
-        QCOMPARE(save(), "");
+        QCOMPARE(saveReservation(), "");
         // Without the first block, the reservation begins a day later.
         const auto remainingReservation =
             callAndWait(FMasterFacadeService::deleteRsvSrc, HotelIds(), stay.rsvSrcList[0].id);
@@ -227,7 +227,7 @@ private Q_SLOTS:
     {
         QCOMPARE(sell("ST", 3, 5, 2), "");
         const auto id = stay.masterBase.id.toDouble();
-        const auto save = [&] {
+        const auto saveReservation = [&] {
             stay = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
             return lastRefusal;
         };
@@ -237,7 +237,7 @@ private Q_SLOTS:
         base.mobile = guest.mobile = "1";
         guest.idNo = "P1";
         base.cutoffDate = base.arr.addSecs(3600);
-        QCOMPARE(save(), "");
+        QCOMPARE(saveReservation(), "");
         const auto assignRoom = [&](const QString &room, const QString &name, Num roomId = 0) {
             ResrvListDto row;
             row.id = roomId;
@@ -263,7 +263,7 @@ private Q_SLOTS:
         base.arr.setTime({23, 0});
         base.cutoffDate.setTime({23, 30});
         stay.rsvSrcList[0].rsvDepDate.setTime({14, 0});
-        QCOMPARE(save(), "");
+        QCOMPARE(saveReservation(), "");
         const auto roomData = [&](double roomId) {
             return hotel->store
                 .cell("select g.name || g.mobile || g.id_no || rsv_man || m.mobile || m.remark || strftime(' %H:%M', "
@@ -303,14 +303,14 @@ private Q_SLOTS:
         for (const auto *name : {"Cleo", "Dora"}) {
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
             guest.name = name;
-            QCOMPARE(save(), "");
+            QCOMPARE(saveReservation(), "");
         }
         QVERIFY(roomData(laterRoom).startsWith("Cleo"));
 
         // Each room is held until 2:00 in the night after its arrival.
         stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), Num(id));
         base.cutoffDate = QDateTime(base.arr.date().addDays(1), {2, 0});
-        QCOMPARE(save(), "");
+        QCOMPARE(saveReservation(), "");
         const auto cutoffSummary =
             "select total(cutoff_date = date(arr, '+1 day') || ' 02:00:00') || '/' || count(*) from "
             "master_base where rsv_id = ?1 and sta = 'R'";

@@ -16,7 +16,7 @@ class SharedRoomsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     Num host, guest; // the first main guest, and the guest who shares the room
 
@@ -52,10 +52,10 @@ class SharedRoomsTest : public QObject
         QCOMPARE(lastRefusal, "");
         host = hotel->store.cell("select max(id) from master_base").toDouble();
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host);
-        auto other = stay.cloneEx();
-        other.masterBase.arr = day(guestFrom, 15);
-        other.masterBase.dep = day(guestTo, 12);
-        stay.masterLiveList = {other};
+        auto sharer = stay.cloneEx();
+        sharer.masterBase.arr = day(guestFrom, 15);
+        sharer.masterBase.dep = day(guestTo, 12);
+        stay.masterLiveList = {sharer};
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(lastRefusal, "");
         guest = stay.masterLiveList.value(0).masterBase.id;
@@ -67,7 +67,7 @@ class SharedRoomsTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
     void cleanup() { cell("update master_base set sta = 'D' where id in (?1, ?2) returning 1"); }
 
     void firstArrivalBecomesMainGuest_data()
@@ -272,15 +272,15 @@ private Q_SLOTS:
         cell("update master_base set arr = datetime(arr, '-1 day'), dep = datetime(dep, '-1 day') where id in (?1, ?2) "
              "returning 1");
         hotel->store.run("update room_out set begin_date = datetime(begin_date, '-1 day')");
-        const auto state = [&] {
+        const auto roomState = [&] {
             return cell("select room_sta from room_no where code = (select rmno from master_base where id = ?1)");
         };
         FolioRequest settlement{{host}};
         settlement.closeId = callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
-        QCOMPARE(state(), "O");
+        QCOMPARE(roomState(), "O");
         callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toDto());
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(state(), "D");
+        QCOMPARE(roomState(), "D");
         hotel->store.run("delete from room_out");
     }
 

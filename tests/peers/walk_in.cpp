@@ -19,7 +19,7 @@ class WalkInTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
     std::optional<Fault> fault;
 
@@ -90,7 +90,7 @@ class WalkInTest : public QObject
     }
 
 private Q_SLOTS:
-    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(folder.path())); }
+    void initTestCase() { QVERIFY(hotel = startHotelAndLogIn(temporaryFolder.path())); }
 
     // Frees the rooms for the next tests.
     void cleanup()
@@ -147,15 +147,15 @@ private Q_SLOTS:
         deposit.pay = 500.1;
         deposit.genDate = QDateTime::currentDateTime();
         simulateFailures("saveAccount", "cut");
-        const auto post = [&] {
+        const auto postDeposit = [&] {
             return waitForReply<Num>([&](auto done, auto failed) { Deposits::post(deposit, done, failed); });
         };
-        const auto paymentId = post();
+        const auto paymentId = postDeposit();
         QVERIFY2(paymentId > 0, "the payment was posted although the reply was lost");
-        QCOMPARE(post(), paymentId);
+        QCOMPARE(postDeposit(), paymentId);
 
         // The hotel's server restarts.
-        PracticeHotel restartedHotel(folder.filePath("hotel.db"));
+        PracticeHotel restartedHotel(temporaryFolder.filePath("hotel.db"));
         QCOMPARE(restartedHotel.store.cell("select pay from master_base where id = ?", {saved.masterBase.id.toDouble()})
                      .toDouble(),
                  500.1);
@@ -195,7 +195,7 @@ private Q_SLOTS:
             [](auto done, auto failed) { TaobaoFacescanFacade::list({}, done, failed); });
         QVERIFY(!scans.isEmpty());
         const auto scan = scans.last();
-        const auto state = [&] {
+        const auto scanState = [&] {
             return hotel->store.cell("select status || accnt from taobao_facescan where id = ?", {scan.id.toDouble()});
         };
         const auto guest = newStay("201", scan.guestName), other = newStay("202", scan.guestName);
@@ -205,7 +205,7 @@ private Q_SLOTS:
         stranger.masterGuest.name = "Somebody Else";
         FaceMatch::linkScanToStay(stranger, 20203);
         FaceMatch::linkScanToStay(guest, 20201);
-        QVERIFY(!state().toString().endsWith("20201") && !state().toString().endsWith("20203"));
+        QVERIFY(!scanState().toString().endsWith("20201") && !scanState().toString().endsWith("20203"));
 
         FaceMatch::savePendingScan(scan, guest);
         FaceMatch::linkScanToStay(other, 20202);
@@ -218,7 +218,7 @@ private Q_SLOTS:
         QTRY_COMPARE(refreshed, 2);
         refresh();
         QTRY_COMPARE(refreshed, 3);
-        QCOMPARE(state(), "120201");
+        QCOMPARE(scanState(), "120201");
     }
 
     void roomIsSoldOnce()
@@ -280,21 +280,21 @@ private Q_SLOTS:
         payment.amount = 300;
         payment.begun = QDateTime::currentDateTime();
         const auto guest = save(newStay(freeRoom(), "Payer held up"));
-        const auto post = [&] {
+        const auto postDeposit = [&] {
             return waitForReply<Num>(
                 [&](auto done, auto failed) { Deposits::post(Deposits::toFolioLine(guest, payment), done, failed); });
         };
         simulateFailures("saveAccount", "late");
         for (const auto amount : {300., 301.}) {
             payment.amount = amount;
-            post();
+            postDeposit();
             QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
         }
         const auto paidAmount = [&] {
             return hotel->store.cell("select pay from master_base where id = ?", {guest.masterBase.id.toDouble()});
         };
         QTRY_COMPARE(paidAmount().toDouble(), 300.);
-        post();
+        postDeposit();
         QVERIFY(fault && fault->kind == Fault::Business);
         QCOMPARE(paidAmount().toDouble(), 300.);
     }
@@ -479,23 +479,23 @@ private Q_SLOTS:
         payment.code.arrangeCode = "98";
         payment.amount = 500;
         payment.begun = QDateTime::currentDateTime();
-        const auto post = [&] {
+        const auto postDeposit = [&] {
             return waitForReply<Num>(
                 [&](auto done, auto failed) { Deposits::post(Deposits::toFolioLine(stay, payment), done, failed); });
         };
         simulateFailures("saveAccount", "cut");
         simulateFailures("listAccountByAccnt", "cut", 2);
-        post();
+        postDeposit();
         QVERIFY(fault);
         payment.amount = 200;
-        post();
+        postDeposit();
         QVERIFY(fault && fault->faultString.contains("500.00"));
         const auto paidAmount = [&] {
             return hotel->store.cell("select pay from master_base where id = ?", {stay.masterBase.id.toDouble()});
         };
         QCOMPARE(paidAmount().toDouble(), 500.);
         // If both payments are intended, both are posted.
-        QVERIFY(post() > 0);
+        QVERIFY(postDeposit() > 0);
         QCOMPARE(paidAmount().toDouble(), 700.);
     }
 

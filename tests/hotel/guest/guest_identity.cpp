@@ -16,16 +16,16 @@ class GuestIdentityTest : public QObject
                                     *const OtherId = "990101198803121226",
                                     *const ResidencePermit = "810000199408230021";
 
-    static GuestFactLog zhangSan(FactSource by, const char *idNo, double profile = 0)
+    static GuestFactLog createZhangSanFacts(FactSource knownSource, const char *idNo, double profile = 0)
     {
         GuestFactLog facts;
         const QString number(idNo);
-        facts.addFacts({by,
+        facts.addFacts({knownSource,
                         {{"name", "Zhang San"},
                          {"idNo", number},
                          {"idCode", number.size() == 18 ? "01" : "02"},
                          {"birth", QDate(1980, 1, 2).startOfDay()},
-                         {"masterBase.memberNo", by == MemberCard ? "V90" : ""},
+                         {"masterBase.memberNo", knownSource == MemberCard ? "V90" : ""},
                          {"profileId", profile}}});
         return facts;
     }
@@ -37,9 +37,9 @@ private Q_SLOTS:
     {
         const struct
         {
-            FactSource by;
+            FactSource knownSource;
             const char *idNo, *name, *number; // null if not typed
-            IdentityMatch meant;
+            IdentityMatch expectedMatch;
         } cases[] = {{Stay, Passport, "SAN, ZHANG", nullptr, Same},
                      {Stay, Passport, nullptr, "K5554443", Same},
                      {Stay, Id, nullptr, "990101198001020013", Same},
@@ -59,8 +59,8 @@ private Q_SLOTS:
                      {Stay, "", "Li Wei", "K5554443", Unsure},
                      {MemberCard, "", "Li Wei", nullptr, Unsure},
                      {Stay, "", "Li Wei", nullptr, Same}};
-        for (const auto &[by, idNo, name, number, meant] : cases) {
-            auto facts = zhangSan(by, idNo);
+        for (const auto &[knownSource, idNo, name, number, expectedMatch] : cases) {
+            auto facts = createZhangSanFacts(knownSource, idNo);
             MasterGuest typed;
             typed.idNo = number;
             typed.idCode = typed.idNo.size() == 18 ? "01" : "02";
@@ -68,8 +68,8 @@ private Q_SLOTS:
                 facts.setTypedIdNo(typed);
             if (name)
                 facts.setTypedName(name);
-            QVERIFY2(facts.currentIdentity().lastMatch == meant,
-                     qPrintable(QString("%1 %2 %3").arg(int(by)).arg(name, number)));
+            QVERIFY2(facts.currentIdentity().lastMatch == expectedMatch,
+                     qPrintable(QString("%1 %2 %3").arg(int(knownSource)).arg(name, number)));
         }
     }
 
@@ -77,14 +77,14 @@ private Q_SLOTS:
     {
         const struct
         {
-            FactSource by;
+            FactSource knownSource;
             const char *idNo;
             double profile;
             FactSource finder;
             const char *name, *number;
             int born;
             double profileFound;
-            IdentityMatch meant;
+            IdentityMatch expectedMatch;
         } cases[] = {
             {Stay, Passport, 31, ReportDocument, "ZHANG, SAN", "G7777777", 1980, 0, Same},
             {Stay, Passport, 31, ReportDocument, "ZHANG SAN", "G7777777", 1970, 0, Same}, // corrected birthday
@@ -107,24 +107,25 @@ private Q_SLOTS:
             {Stay, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure}, // already in the house
             {Booking, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Different},
             {UserInput, "", 0, MemberCard, "Li Wei", "", 1990, 0, Different}};
-        for (const auto &[by, idNo, profile, finder, name, number, born, profileFound, meant] : cases) {
+        for (const auto &[knownSource, idNo, profile, finder, name, number, born, profileFound, expectedMatch] :
+             cases) {
             const GuestFacts found{finder,
                                    {{"name", name},
                                     {"idNo", number},
                                     {"idCode", QString(number).size() == 18 ? "01" : "02"},
                                     {"birth", QDate(born, 1, 2).startOfDay()},
                                     {"profileId", profileFound}}};
-            QVERIFY2(zhangSan(by, idNo, profile).currentIdentity().match(found) == meant,
-                     qPrintable(QString("%1 %2 %3 %4").arg(int(by)).arg(int(finder)).arg(name, number)));
+            QVERIFY2(createZhangSanFacts(knownSource, idNo, profile).currentIdentity().match(found) == expectedMatch,
+                     qPrintable(QString("%1 %2 %3 %4").arg(int(knownSource)).arg(int(finder)).arg(name, number)));
         }
     }
 
     // The user types the new document number first, and then the name.
     void numberThenNameReplacesGuest()
     {
-        for (const auto by : {Stay, Booking}) {
-            auto facts = zhangSan(by, Id, 31);
-            facts.addFacts({by, {{"mobile", "13800001111"}, {"street", "Lake Road"}}});
+        for (const auto knownSource : {Stay, Booking}) {
+            auto facts = createZhangSanFacts(knownSource, Id, 31);
+            facts.addFacts({knownSource, {{"mobile", "13800001111"}, {"street", "Lake Road"}}});
             MasterGuest typed;
             typed.idCode = "01";
             typed.idNo = OtherId;
@@ -133,7 +134,7 @@ private Q_SLOTS:
             // For a guest in the house, the former number may just have been wrong, so the other data is kept.
             const auto numbered = facts.currentIdentity();
             QCOMPARE(numbered.value("mobile").toString() + numbered.value("street").toString(),
-                     by == Stay ? "13800001111Lake Road" : "Lake District");
+                     knownSource == Stay ? "13800001111Lake Road" : "Lake District");
             facts.setTypedName("Li Wei");
             const auto now = facts.currentIdentity();
             QCOMPARE(now.value("mobile").toString(), "");
@@ -221,10 +222,11 @@ private Q_SLOTS:
     // The card belongs to the guest whose name was typed, or to a third person.
     void cardReadAfterNameIsMatched()
     {
-        for (const auto &[name, meant] : {std::pair("Li Wei", Different), {"Ben Berg", Unsure}}) {
-            auto facts = zhangSan(Stay, Passport, 31);
+        for (const auto &[name, expectedMatch] : {std::pair("Li Wei", Different), {"Ben Berg", Unsure}}) {
+            auto facts = createZhangSanFacts(Stay, Passport, 31);
             facts.setTypedName(name);
-            QVERIFY(facts.currentIdentity().match({MemberCard, {{"name", "LI WEI"}, {"idNo", "E9008007"}}}) == meant);
+            QVERIFY(facts.currentIdentity().match({MemberCard, {{"name", "LI WEI"}, {"idNo", "E9008007"}}}) ==
+                    expectedMatch);
         }
     }
 
@@ -232,7 +234,7 @@ private Q_SLOTS:
     // stays.
     void retypedNameRestoresFormerGuest()
     {
-        auto facts = zhangSan(Stay, Passport, 31);
+        auto facts = createZhangSanFacts(Stay, Passport, 31);
         facts.addFacts({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}, {"mobile", "13900009999"}}});
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
         facts.setTypedName("Zhang San");
@@ -248,7 +250,7 @@ private Q_SLOTS:
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 31.);
         // The user answered "another guest" by mistake, and types the former data again.
         for (const bool byName : {true, false}) {
-            facts = zhangSan(Stay, Passport, 31);
+            facts = createZhangSanFacts(Stay, Passport, 31);
             facts.setTypedName("Li Wei");
             facts.setUserDecision(Different);
             QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);

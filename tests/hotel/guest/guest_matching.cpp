@@ -299,16 +299,16 @@ private Q_SLOTS:
         former.masterGuest.name = "Ann Able";
         auto guest = former;
         GuestFactLog facts(former);
-        const auto show = [&](const char *number) {
+        const auto scanPassport = [&](const char *number) {
             facts.addEditedFields(guest, former);
             const auto before = facts.currentIdentity();
             facts.addFacts({FactSource::ReportDocument, {{"name", "ABLE ANN"}, {"idNo", number}}});
             GuestFactLog::applyChanges(guest, before, facts.currentIdentity());
         };
-        show("P1"); // the same passport again
+        scanPassport("P1"); // the same passport again
         QVERIFY(guest.masterGuest.idEnd.isValid());
         guest.masterGuest.visaNo = "typed";
-        show("P2");
+        scanPassport("P2");
         const auto &person = guest.masterGuest;
         QVERIFY(!person.idEnd.isValid() && !person.visaEnd.isValid() && !person.photoPic.isSet());
         QCOMPARE(person.visaNo + person.mobile, "typedtold");
@@ -363,13 +363,13 @@ private Q_SLOTS:
 
     void revokedCategoryEndsBlacklisting()
     {
-        const auto profile = [](const char *category, const QVariant &black) {
+        const auto createProfile = [](const char *category, const QVariant &black) {
             return QVariantMap{{"guestType", QVariantMap{{"sysCat", category}}}, {"guestBlack", black}};
         };
-        QVERIFY(!MasterUtil::isBlackListed(profile("N", {})));
-        QVERIFY(!MasterUtil::isBlackListed(profile("N", QVariantMap{{"blackType", ""}})));
-        QVERIFY(MasterUtil::isBlackListed(profile("N", QVariantMap{{"blackType", "1"}})));
-        QVERIFY(MasterUtil::isBlackListed(profile("B", {})));
+        QVERIFY(!MasterUtil::isBlackListed(createProfile("N", {})));
+        QVERIFY(!MasterUtil::isBlackListed(createProfile("N", QVariantMap{{"blackType", ""}})));
+        QVERIFY(MasterUtil::isBlackListed(createProfile("N", QVariantMap{{"blackType", "1"}})));
+        QVERIFY(MasterUtil::isBlackListed(createProfile("B", {})));
     }
 
     void savingProfileKeepsHiddenFields()
@@ -413,31 +413,32 @@ private Q_SLOTS:
         other.guestPrefer.emplace().preferFront = "No nuts";
         other.guestType.comments = "Comes late";
         other.street = "3 Lake Road";
-        const auto merged = [&] {
+        const auto mergeProfiles = [&] {
             auto both = kept;
             both.mergeFrom(other);
             return both.toProfile(kept);
         };
-        QCOMPARE(merged().guestBase.idCode + merged().guestBase.idNo + merged().guestBase.sex, "02P12");
-        QCOMPARE(merged().guestLinkBase.mobile, "13900001111");
-        QCOMPARE(merged().guestPrefer->preferFront + merged().guestType.comments, "No nutsComes late");
-        QCOMPARE(merged().street(), "3 Lake Road");
-        QVERIFY(!MasterUtil::isBlackListed(QVariant::fromValue(merged())));
+        QCOMPARE(mergeProfiles().guestBase.idCode + mergeProfiles().guestBase.idNo + mergeProfiles().guestBase.sex,
+                 "02P12");
+        QCOMPARE(mergeProfiles().guestLinkBase.mobile, "13900001111");
+        QCOMPARE(mergeProfiles().guestPrefer->preferFront + mergeProfiles().guestType.comments, "No nutsComes late");
+        QCOMPARE(mergeProfiles().street(), "3 Lake Road");
+        QVERIFY(!MasterUtil::isBlackListed(QVariant::fromValue(mergeProfiles())));
         for (const auto &[vip, others, left] : {std::tuple("2", "3", "2"), {"0", "3", "3"}, {"0", "", "0"}}) {
             kept.guestType.vip = vip;
             other.guestType.sysCat = "N";
             other.guestType.vip = others;
-            QCOMPARE(merged().guestType.vip, left);
+            QCOMPARE(mergeProfiles().guestType.vip, left);
         }
 
         other.guestType.sysCat = "B";
         other.guestBlack.emplace().blackType = "1";
         other.guestBlack->guestId = 8;
-        QCOMPARE(merged().guestType.sysCat + merged().guestType.vip, "B");
-        QCOMPARE(merged().guestBlack->blackType, "1");
-        QCOMPARE(merged().guestBlack->guestId, Num(7));
+        QCOMPARE(mergeProfiles().guestType.sysCat + mergeProfiles().guestType.vip, "B");
+        QCOMPARE(mergeProfiles().guestBlack->blackType, "1");
+        QCOMPARE(mergeProfiles().guestBlack->guestId, Num(7));
         std::swap(kept, other); // a blacklisted guest stays blacklisted
-        QCOMPARE(merged().guestType.sysCat + merged().guestBlack->blackType, "B1");
+        QCOMPARE(mergeProfiles().guestType.sysCat + mergeProfiles().guestBlack->blackType, "B1");
     }
 
     void companyTermsAreValidForOneYear()

@@ -24,15 +24,15 @@ private Q_SLOTS:
     {
         FMasterDto stay;
         auto &guest = stay.masterGuest;
-        const auto fault = [&] { return QByteArray(MasterUtil::validateGuest(stay).field); };
+        const auto invalidField = [&] { return QByteArray(MasterUtil::validateGuest(stay).field); };
         guest.name = "NoName";
-        QCOMPARE(fault(), "name");
+        QCOMPARE(invalidField(), "name");
         guest.name = "Grace Taylor";
-        QCOMPARE(fault(), "idCode");
+        QCOMPARE(invalidField(), "idCode");
         guest.idCode = "01";
-        QCOMPARE(fault(), "");
+        QCOMPARE(invalidField(), "");
         guest.mobile = "12";
-        QCOMPARE(fault(), "mobile");
+        QCOMPARE(invalidField(), "mobile");
         // A field that the form doesn't have isn't required.
         QVERIFY(!MasterUtil::validateGuest(stay, MasterUtil::RequiredGuestField::RealName |
                                                      MasterUtil::RequiredGuestField::IdType)

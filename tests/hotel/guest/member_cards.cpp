@@ -26,8 +26,8 @@ private Q_SLOTS:
                                                   << ""
                                                   << "";
         QTest::addRow("account for refunds by the hotel") << "TREAT"
-                                            << ""
-                                            << "";
+                                                          << ""
+                                                          << "";
     }
     void limitFieldDependsOnCardAccount()
     {
@@ -113,57 +113,66 @@ private Q_SLOTS:
     void deliveredCardEntryIsRecognized()
     {
         const CardEntryQuery query{{}, {}, {{"charge", 12.5}, {"ta_code", "2010"}}};
-        const auto row = [](double id, const QVariant &charge, const char *code) {
+        const auto createEntry = [](double id, const QVariant &charge, const char *code) {
             return QVariant(QVariantMap{{"id", id}, {"charge", charge}, {"ta_code", code}});
         };
-        QCOMPARE(query.matchingRows({row(5, 12.5, "2000"), row(6, 12.49, "2010"), row(7, "12.50", "2010")}).size(), 1);
+        QCOMPARE(query
+                     .matchingRows(
+                         {createEntry(5, 12.5, "2000"), createEntry(6, 12.49, "2010"), createEntry(7, "12.50", "2010")})
+                     .size(),
+                 1);
 
         // The server books a deduction either as a charge or as a negative payment.
         const auto deduction = CardEntryQuery::forAccount({}, -5);
-        const auto books = [](double pay, double charge) {
+        const auto createDeductionEntry = [](double pay, double charge) {
             return QVariant(QVariantMap{{"pay", pay}, {"charge", charge}});
         };
-        QCOMPARE(deduction.matchingRows({books(0, 5), books(-5, 0), books(5, 0), books(0, -5)}).size(), 2);
+        QCOMPARE(deduction
+                     .matchingRows({createDeductionEntry(0, 5), createDeductionEntry(-5, 0), createDeductionEntry(5, 0),
+                                    createDeductionEntry(0, -5)})
+                     .size(),
+                 2);
     }
 
     void couponCombinationsAreValidated()
     {
-        const auto coupon = [](const char *code, const char *sta = "I", const char *buyer = "V1",
-                               bool isDiscount = false) {
+        const auto createCoupon = [](const char *code, const char *sta = "I", const char *buyer = "V1",
+                                     bool isDiscount = false) {
             return QVariant(QVariantMap{
                 {"coupon_code", code}, {"sta", sta}, {"sale_card_no", buyer}, {"isDis", isDiscount ? "T" : "F"}});
         };
         const QDateTime now({2026, 5, 3}, {22, 0});
         const auto useFault = [now](const QVariantList &coupons) { return CouponRules::useError(coupons, now); };
-        const auto until = [&](const QDateTime &end) {
-            auto ending = coupon("A").toMap();
+        const auto couponValidUntil = [&](const QDateTime &end) {
+            auto ending = createCoupon("A").toMap();
             ending["e_date"] = end;
             return QVariantList{ending};
         };
-        QVERIFY(useFault(until(now.addSecs(-3600))).isEmpty());
-        QVERIFY(!useFault(until(now.addDays(-1))).isEmpty());
+        QVERIFY(useFault(couponValidUntil(now.addSecs(-3600))).isEmpty());
+        QVERIFY(!useFault(couponValidUntil(now.addDays(-1))).isEmpty());
         QVERIFY(!useFault({}).isEmpty());
-        QVERIFY(useFault({coupon("A"), coupon("A")}).isEmpty());
-        QVERIFY(useFault({coupon("A", "I", "V1", true)}).isEmpty());
-        for (const auto &other : {coupon("B"), coupon("A", "U"), coupon("A", "I", "V2"), coupon("A", "I", "V1", true)})
-            QVERIFY(!useFault({coupon("A"), other}).isEmpty());
+        QVERIFY(useFault({createCoupon("A"), createCoupon("A")}).isEmpty());
+        QVERIFY(useFault({createCoupon("A", "I", "V1", true)}).isEmpty());
+        for (const auto &other : {createCoupon("B"), createCoupon("A", "U"), createCoupon("A", "I", "V2"),
+                                  createCoupon("A", "I", "V1", true)})
+            QVERIFY(!useFault({createCoupon("A"), other}).isEmpty());
     }
 
     void couponUseCanBeUndoneSameDay()
     {
         const QDateTime now({2026, 5, 3}, {22, 0});
-        const auto use = [](const QDateTime &at, const char *hotel = "LAKE", int stay = 0) {
+        const auto createCouponUse = [](const QDateTime &at, const char *hotel = "LAKE", int stay = 0) {
             return QVariantList{
                 QVariantMap{{"sta", "U"}, {"use_date", at}, {"use_hotel_code", hotel}, {"use_master_id", stay}}};
         };
         const CouponRules::CancellationContext desk{"LAKE", now}, chief{"LAKE", now, true}, group{{}, now};
         using CouponRules::cancelUseError;
-        QVERIFY(cancelUseError(use(now.addSecs(-3600)), desk).isEmpty());
-        QVERIFY(!cancelUseError(use(now.addDays(-1)), desk).isEmpty());
-        QVERIFY(cancelUseError(use(now.addDays(-1)), chief).isEmpty());
-        QVERIFY(!cancelUseError(use(now, "HILL"), desk).isEmpty());
-        QVERIFY(cancelUseError(use(now, "HILL"), group).isEmpty());
-        QVERIFY(!cancelUseError(use(now, "LAKE", 803), desk).isEmpty());
+        QVERIFY(cancelUseError(createCouponUse(now.addSecs(-3600)), desk).isEmpty());
+        QVERIFY(!cancelUseError(createCouponUse(now.addDays(-1)), desk).isEmpty());
+        QVERIFY(cancelUseError(createCouponUse(now.addDays(-1)), chief).isEmpty());
+        QVERIFY(!cancelUseError(createCouponUse(now, "HILL"), desk).isEmpty());
+        QVERIFY(cancelUseError(createCouponUse(now, "HILL"), group).isEmpty());
+        QVERIFY(!cancelUseError(createCouponUse(now, "LAKE", 803), desk).isEmpty());
     }
 };
 

@@ -12,9 +12,9 @@ class RegisteredGuestsTest : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
 
-    static PoliceGuestLog guest(int id, const char *name, const char *rmno, const char *done = "F")
+    static PoliceGuestLog createRegisteredGuest(int id, const char *name, const char *rmno, const char *done = "F")
     {
         PoliceGuestLog guest;
         guest.id = id;
@@ -26,38 +26,39 @@ class RegisteredGuestsTest : public QObject
         guest.country = "US";
         return guest;
     }
-    static QString names(const Guests &guests)
+    static QString joinNames(const Guests &guests)
     {
         QStringList names;
         for (const auto &guest : guests)
             names << guest.name;
         return names.join(u' ');
     }
-    const Guests all{guest(1, "Ann", "506"), guest(2, "Bo", "506"), guest(3, "Ann", "506"), guest(4, "Cy", "506", "T"),
-                     guest(5, "Di", "302")};
+    const Guests all{createRegisteredGuest(1, "Ann", "506"), createRegisteredGuest(2, "Bo", "506"),
+                     createRegisteredGuest(3, "Ann", "506"), createRegisteredGuest(4, "Cy", "506", "T"),
+                     createRegisteredGuest(5, "Di", "302")};
 
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         insertCode<CodeCountry>({{"code", "US"}, {"language", "E"}});
         setOption("profile", "cn_id_code", "01");
     }
 
     void onlyGuestsNotCheckedInAreListed()
     {
-        QCOMPARE(names(filterGuests(all, false, "")), "Ann Bo Ann Di");
-        QCOMPARE(names(filterGuests(all, false, "302")), "Di");
-        QCOMPARE(names(filterGuests(all, true, "302")), "Cy");
-        QCOMPARE(names(guestsInRoom(all, "506")), "Ann Bo Ann Cy");
-        QCOMPARE(names(guestsInRoom(all, "50")), "");
+        QCOMPARE(joinNames(filterGuests(all, false, "")), "Ann Bo Ann Di");
+        QCOMPARE(joinNames(filterGuests(all, false, "302")), "Di");
+        QCOMPARE(joinNames(filterGuests(all, true, "302")), "Cy");
+        QCOMPARE(joinNames(guestsInRoom(all, "506")), "Ann Bo Ann Cy");
+        QCOMPARE(joinNames(guestsInRoom(all, "50")), "");
     }
 
     // Two registrations with the same name are the same guest.
     void companionsAreCheckedInTogether()
     {
-        QCOMPARE(names(findCompanions(all[0], all)), "Bo");
-        QCOMPARE(names(findCompanions(all[1], all)), "Ann Ann");
+        QCOMPARE(joinNames(findCompanions(all[0], all)), "Bo");
+        QCOMPARE(joinNames(findCompanions(all[1], all)), "Ann Ann");
         auto stay = createWalkIn(all[0]);
         // Choosing the guest again must not check them in twice.
         QCOMPARE(stay.serialVersionUID, createWalkIn(all[0]).serialVersionUID);

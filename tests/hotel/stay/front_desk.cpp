@@ -20,7 +20,7 @@ namespace {
 const QDate today(2024, 3, 10);
 
 // `arrives` and `leaves` are days from today. 0 means no reservation.
-QVariantMap stay(int arrives, int leaves, const QString &status, int rooms = 1, int reservation = 0)
+QVariantMap createListRow(int arrives, int leaves, const QString &status, int rooms = 1, int reservation = 0)
 {
     return {{"accnt", 7},
             {"rsvId", reservation},
@@ -87,12 +87,12 @@ private Q_SLOTS:
     {
         Language::setLocale("en_US");
         const Days days{today, today.addDays(-1)};
-        const auto ask = [&](const QVariantList &rows) {
+        const auto questionFor = [&](const QVariantList &rows) {
             return earlyCheckInQuestion(latestArrival(rows).date(), days);
         };
-        QCOMPARE(ask({stay(-1, 1, "R"), stay(0, 1, "R")}), "");
-        QCOMPARE(ask({}), "");
-        const auto question = ask({stay(0, 9, "R"), stay(6, 9, "R"), stay(2, 9, "R")});
+        QCOMPARE(questionFor({stay(-1, 1, "R"), stay(0, 1, "R")}), "");
+        QCOMPARE(questionFor({}), "");
+        const auto question = questionFor({stay(0, 9, "R"), stay(6, 9, "R"), stay(2, 9, "R")});
         QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
     }
 
@@ -118,25 +118,25 @@ private Q_SLOTS:
 
     void groupsAreFilteredByState()
     {
-        const auto group = [](const char *sta, const QStringList &rooms) {
+        const auto createGroup = [](const char *sta, const QStringList &rooms) {
             QVariantList children;
             for (const auto &room : rooms)
                 children << QVariantMap{{"sta", room}};
             return QVariant(QVariantMap{{"sta", sta}, {"children", children}});
         };
-        const QVariantList groups{group("R", {"R", "I"}), group("I", {"I"}), group("R", {"R"})};
+        const QVariantList groups{createGroup("R", {"R", "I"}), createGroup("I", {"I"}), createGroup("R", {"R"})};
         QCOMPARE(MivoUtil::filterByStatus(groups, "", ""), groups);
         QCOMPARE(MivoUtil::filterByStatus(groups, "R", ""), QVariantList({groups[0], groups[2]}));
-        QCOMPARE(MivoUtil::filterByStatus(groups, "", "I"), QVariantList({group("R", {"I"}), groups[1]}));
+        QCOMPARE(MivoUtil::filterByStatus(groups, "", "I"), QVariantList({createGroup("R", {"I"}), groups[1]}));
     }
 
     void sharersAreMergedIntoOneRow()
     {
-        const auto guest = [](int id, int stay, const char *room, const char *name) {
+        const auto createGuestRow = [](int id, int stay, const char *room, const char *name) {
             return QVariantMap{{"id", id}, {"masterId", stay}, {"rmno", room}, {"name", name}};
         };
-        const auto rows = mergeRoomSharers(
-            {guest(1, 1, "201", "Ann"), guest(2, 1, "201", "Bob"), guest(3, 3, "", "Cid"), guest(4, 3, "", "Dee")});
+        const auto rows = mergeRoomSharers({createGuestRow(1, 1, "201", "Ann"), createGuestRow(2, 1, "201", "Bob"),
+                                            createGuestRow(3, 3, "", "Cid"), createGuestRow(4, 3, "", "Dee")});
         QStringList names;
         for (const auto &row : rows)
             names << row.toMap()["name"].toString();
@@ -225,8 +225,9 @@ private Q_SLOTS:
     void dayUseReminderIsShownInTime()
     {
         const auto now = today.startOfDay().addSecs(3600);
-        const auto leaves = [&](int seconds) { return QVariantMap{{"dep", now.addSecs(seconds)}}; };
-        const QVariantList rows{leaves(600), leaves(601), leaves(-90), leaves(30), leaves(-30)};
+        const auto rowLeavingIn = [&](int seconds) { return QVariantMap{{"dep", now.addSecs(seconds)}}; };
+        const QVariantList rows{rowLeavingIn(600), rowLeavingIn(601), rowLeavingIn(-90), rowLeavingIn(30),
+                                rowLeavingIn(-30)};
         QList<int> minutes;
         for (const auto &row : rows)
             minutes << DayUseShow::minutesUntilDeparture(row, now);

@@ -10,17 +10,17 @@ class StayDeskTest : public QObject
 {
     Q_OBJECT
 
-    static QDateTime day(int day, int hour = 0) { return QDate(2024, 5, day).startOfDay().addSecs(hour * 3600); }
+    static QDateTime dayInMay(int day, int hour = 0) { return QDate(2024, 5, day).startOfDay().addSecs(hour * 3600); }
 
-    static FMasterDto inHouse()
+    static FMasterDto createStayInHouse()
     {
         FMasterDto stay;
         stay.masterBase.id = stay.masterBase.masterId = 7;
         stay.masterBase.sta = StaySta::IN_HOUSE;
         stay.masterBase.rmno = "301";
         stay.masterBase.rmtype = "SK";
-        stay.masterBase.arr = day(1, 15);
-        stay.masterBase.dep = day(3, 12);
+        stay.masterBase.arr = dayInMay(1, 15);
+        stay.masterBase.dep = dayInMay(3, 12);
         stay.masterBase.realRate = 388;
         stay.masterBase.charge = 1000;
         stay.masterBase.memberNo = "M1";
@@ -34,9 +34,9 @@ class StayDeskTest : public QObject
         stay.masterGuest.nation = "SE";
         return stay;
     }
-    static FMasterDto shared()
+    static FMasterDto createSharedStay()
     {
-        auto stay = inHouse();
+        auto stay = createStayInHouse();
         auto sharer = StayDesk::newSharer(stay);
         sharer.masterBase.id = 8;
         sharer.masterGuest.name = "Bo Baker";
@@ -53,20 +53,20 @@ private Q_SLOTS:
         using Change = std::function<void(FMasterDto &)>;
         QTest::addColumn<Change>("change");
         QTest::addColumn<bool>("changed");
-        const auto row = [](const char *name, bool changed, Change change) {
+        const auto addRow = [](const char *name, bool changed, Change change) {
             QTest::newRow(name) << change << changed;
         };
-        row("nothing", false, [](FMasterDto &) {});
-        row("missing text left empty", false, [](FMasterDto &stay) { stay.masterBase.ratecodeCategory = ""; });
-        row("deposit posted", false, [](FMasterDto &stay) { stay.masterBase.pay = 500; });
-        row("departure", true, [](FMasterDto &stay) { stay.masterBase.dep = day(3, 13); });
-        row("document", true, [](FMasterDto &stay) { stay.masterGuest.idNo = "P9"; });
-        row("another guest", true, [](FMasterDto &stay) { stay.masterLiveList.append(StayDesk::newSharer(stay)); });
-        row("name of a sharer", true, [](FMasterDto &stay) { stay.masterLiveList[0].masterGuest.name = "Bo"; });
-        row("a block of the reservation", true, [](FMasterDto &stay) { stay.rsvSrcList[0].rmnum = 3; });
-        row("a new block", true, [](FMasterDto &stay) { stay.rsvSrcList.append(RsvSrc()); });
-        row("price loaded again", false, [](FMasterDto &stay) { stay.rsvSrcList[0].oldRate = 300; });
-        row("checked out", false, [](FMasterDto &stay) {
+        addRow("nothing", false, [](FMasterDto &) {});
+        addRow("missing text left empty", false, [](FMasterDto &stay) { stay.masterBase.ratecodeCategory = ""; });
+        addRow("deposit posted", false, [](FMasterDto &stay) { stay.masterBase.pay = 500; });
+        addRow("departure", true, [](FMasterDto &stay) { stay.masterBase.dep = dayInMay(3, 13); });
+        addRow("document", true, [](FMasterDto &stay) { stay.masterGuest.idNo = "P9"; });
+        addRow("another guest", true, [](FMasterDto &stay) { stay.masterLiveList.append(StayDesk::newSharer(stay)); });
+        addRow("name of a sharer", true, [](FMasterDto &stay) { stay.masterLiveList[0].masterGuest.name = "Bo"; });
+        addRow("a block of the reservation", true, [](FMasterDto &stay) { stay.rsvSrcList[0].rmnum = 3; });
+        addRow("a new block", true, [](FMasterDto &stay) { stay.rsvSrcList.append(RsvSrc()); });
+        addRow("price loaded again", false, [](FMasterDto &stay) { stay.rsvSrcList[0].oldRate = 300; });
+        addRow("checked out", false, [](FMasterDto &stay) {
             stay.masterBase.sta = StaySta::CHECKED_OUT;
             stay.masterBase.remark = "x";
         });
@@ -74,16 +74,16 @@ private Q_SLOTS:
     void changesToStayAreDetected()
     {
         QFETCH(std::function<void(FMasterDto &)>, change);
-        auto stay = shared();
+        auto stay = createSharedStay();
         change(stay);
-        QTEST(StayDesk::isChanged(stay, shared()), "changed");
+        QTEST(StayDesk::isChanged(stay, createSharedStay()), "changed");
     }
 
     void linkedRoomsAreNamedOnce()
     {
-        auto stay = shared();
+        auto stay = createSharedStay();
         QVERIFY(StayDesk::linkedRooms(stay).isEmpty());
-        const auto link = [&](double id, double main, const char *room, const char *sta) {
+        const auto addLinkedStay = [&](double id, double main, const char *room, const char *sta) {
             FMasterDto other;
             other.masterBase.id = id;
             other.masterBase.masterId = main;
@@ -91,9 +91,9 @@ private Q_SLOTS:
             other.masterBase.sta = sta;
             stay.masterLinkList.append(other);
         };
-        link(20, 20, "210", "O");
-        link(30, 30, "305", "I");
-        link(31, 30, "305", "I"); // shares room 305
+        addLinkedStay(20, 20, "210", "O");
+        addLinkedStay(30, 30, "305", "I");
+        addLinkedStay(31, 30, "305", "I"); // shares room 305
         QStringList rooms;
         for (const auto &room : StayDesk::linkedRooms(stay))
             rooms.append(room.rmno + ' ' + room.sta);
@@ -102,12 +102,12 @@ private Q_SLOTS:
 
     void newSharerCopiesRoomButNoGuestData()
     {
-        const auto sharer = StayDesk::newSharer(inHouse());
+        const auto sharer = StayDesk::newSharer(createStayInHouse());
         QVERIFY(sharer.isNew());
         QCOMPARE(sharer.masterBase.rmno, "301");
         QCOMPARE(sharer.masterBase.linkId, Num(7));
         QCOMPARE(sharer.masterBase.realRate, Money(388));
-        QCOMPARE(sharer.masterBase.dep, day(3, 12));
+        QCOMPARE(sharer.masterBase.dep, dayInMay(3, 12));
         QCOMPARE(sharer.masterGuest.nation, "SE");
         QCOMPARE(sharer.masterBase.charge, Money(0));
         QVERIFY(sharer.masterBase.memberNo.isEmpty() && sharer.masterGuest.name.isEmpty() &&
@@ -122,31 +122,34 @@ private Q_SLOTS:
         using Change = std::function<void(MasterBase & sharer)>;
         QTest::addColumn<Change>("agreed");
         QTest::addColumn<QString>("expected");
-        const auto row = [](const char *name, const char *expected, Change agreed) {
+        const auto addRow = [](const char *name, const char *expected, Change agreed) {
             QTest::newRow(name) << agreed << expected;
         };
-        row("sharer has the same dates and price", "302 SU 05-05 14 427.00", [](MasterBase &) {});
-        row("sharer leaves earlier", "302 SU 05-02 12 427.00", [](MasterBase &sharer) { sharer.dep = day(2, 12); });
-        row("sharer leaves at another hour", "302 SU 05-05 9 427.00",
-            [](MasterBase &sharer) { sharer.dep = day(3, 9); });
-        row("sharer pays another price", "302 SU 05-05 14 427.00", [](MasterBase &sharer) { sharer.realRate = 377; });
-        row("sharer pays nothing", "302 SU 05-05 14 0.00", [](MasterBase &sharer) { sharer.realRate = 0; });
-        row("sharer joined on the day of departure", "302 SU 05-05 14 427.00",
-            [](MasterBase &sharer) { sharer.arr = sharer.dep = day(3, 13); });
-        row("sharer hasn't arrived", "302 SU 05-05 14 427.00",
-            [](MasterBase &sharer) { sharer.sta = StaySta::RESERVED; });
-        row("sharer has left", "301 SK 05-03 12 388.00", [](MasterBase &sharer) { sharer.sta = StaySta::CHECKED_OUT; });
+        addRow("sharer has the same dates and price", "302 SU 05-05 14 427.00", [](MasterBase &) {});
+        addRow("sharer leaves earlier", "302 SU 05-02 12 427.00",
+               [](MasterBase &sharer) { sharer.dep = dayInMay(2, 12); });
+        addRow("sharer leaves at another hour", "302 SU 05-05 9 427.00",
+               [](MasterBase &sharer) { sharer.dep = dayInMay(3, 9); });
+        addRow("sharer pays another price", "302 SU 05-05 14 427.00",
+               [](MasterBase &sharer) { sharer.realRate = 377; });
+        addRow("sharer pays nothing", "302 SU 05-05 14 0.00", [](MasterBase &sharer) { sharer.realRate = 0; });
+        addRow("sharer joined on the day of departure", "302 SU 05-05 14 427.00",
+               [](MasterBase &sharer) { sharer.arr = sharer.dep = dayInMay(3, 13); });
+        addRow("sharer hasn't arrived", "302 SU 05-05 14 427.00",
+               [](MasterBase &sharer) { sharer.sta = StaySta::RESERVED; });
+        addRow("sharer has left", "301 SK 05-03 12 388.00",
+               [](MasterBase &sharer) { sharer.sta = StaySta::CHECKED_OUT; });
     }
     void sharerFollowsChangesOfMainGuest()
     {
         QFETCH(std::function<void(MasterBase &)>, agreed);
-        auto before = shared();
+        auto before = createSharedStay();
         agreed(before.masterLiveList[0].masterBase);
         auto stay = before;
         stay.masterBase.rmno = "302";
         stay.masterBase.rmtype = "SU";
         stay.masterBase.realRate = 427;
-        stay.masterBase.dep = day(5, 14);
+        stay.masterBase.dep = dayInMay(5, 14);
         const auto coGuest = [](const FMasterDto &stay) {
             const auto &sharer = stay.masterLiveList[0].masterBase;
             return QStringList{sharer.rmno, sharer.rmtype, sharer.dep.toString("MM-dd H"), sharer.realRate.toString()}
@@ -181,11 +184,11 @@ private Q_SLOTS:
     }
     void sharerKeepsOwnDates()
     {
-        auto stay = shared();
+        auto stay = createSharedStay();
         stay.masterBase.sta = stay.masterLiveList[0].masterBase.sta = StaySta::RESERVED;
         const auto setDays = [](FMasterDto &guest, const QString &days) {
-            guest.masterBase.arr = day(days.section('-', 0, 0).toInt(), 15);
-            guest.masterBase.dep = day(days.section('-', 1).toInt(), 12);
+            guest.masterBase.arr = dayInMay(days.section('-', 0, 0).toInt(), 15);
+            guest.masterBase.dep = dayInMay(days.section('-', 1).toInt(), 12);
         };
         QFETCH(QStringList, main);
         QFETCH(QString, sharer);
@@ -206,14 +209,14 @@ private Q_SLOTS:
         QTest::addColumn<int>("arr");
         QTest::addColumn<int>("dep");
         QTest::addColumn<QString>("expected");
-        const auto row = [](const char *name, bool byHour, const char *sta, int arr, int dep, const char *expected) {
+        const auto addRow = [](const char *name, bool byHour, const char *sta, int arr, int dep, const char *expected) {
             QTest::newRow(name) << byHour << QString(sta) << arr << dep << expected;
         };
-        row("sharer arrives after the new departure", false, "R", 29, 31, "29-31 12 F 388.00");
-        row("sharer arrived after the main guest", false, "I", 28, 31, "28-31 12 F 388.00");
-        row("day use, sharer is in house", true, "I", 27, 30, "27-28 18 D 120.00");
-        row("day use, sharer leaves before", true, "I", 27, 28, "27-28 12 D 120.00");
-        row("day use, sharer arrives after it", true, "R", 29, 31, "29-31 12 F 388.00");
+        addRow("sharer arrives after the new departure", false, "R", 29, 31, "29-31 12 F 388.00");
+        addRow("sharer arrived after the main guest", false, "I", 28, 31, "28-31 12 F 388.00");
+        addRow("day use, sharer is in house", true, "I", 27, 30, "27-28 18 D 120.00");
+        addRow("day use, sharer leaves before", true, "I", 27, 28, "27-28 12 D 120.00");
+        addRow("day use, sharer arrives after it", true, "R", 29, 31, "29-31 12 F 388.00");
     }
     void laterSharerKeepsNightsAfterMainGuestLeaves()
     {
@@ -221,18 +224,18 @@ private Q_SLOTS:
         QFETCH(QString, sta);
         QFETCH(int, arr);
         QFETCH(int, dep);
-        auto before = shared();
+        auto before = createSharedStay();
         auto &main = before.masterBase, &sharer = before.masterLiveList[0].masterBase;
         main.rsvClass = sharer.rsvClass = StayClass::ORDINARY;
-        main.arr = day(27, 15);
-        main.dep = day(31, 12);
+        main.arr = dayInMay(27, 15);
+        main.dep = dayInMay(31, 12);
         sharer.sta = sta;
-        sharer.arr = day(arr, 15);
-        sharer.dep = day(dep, 12);
+        sharer.arr = dayInMay(arr, 15);
+        sharer.dep = dayInMay(dep, 12);
         auto stay = before;
-        stay.masterBase.dep = day(28, byHour ? 18 : 12);
+        stay.masterBase.dep = dayInMay(28, byHour ? 18 : 12);
         if (byHour) {
-            stay.masterBase.arr = day(28, 10);
+            stay.masterBase.arr = dayInMay(28, 10);
             stay.masterBase.rsvClass = StayClass::DAY_USE;
             stay.masterBase.realRate = 120;
         }
@@ -254,42 +257,43 @@ private Q_SLOTS:
         QTest::addColumn<Change>("change");
         QTest::addColumn<QString>("police");
         QTest::addColumn<int>("newcomers");
-        const auto row = [](const char *name, const char *police, int newcomers, Change change) {
+        const auto addRow = [](const char *name, const char *police, int newcomers, Change change) {
             QTest::newRow(name) << change << police << newcomers;
         };
-        row("nothing new", "", 0, [](FMasterDto &, FMasterDto &) {});
-        row("walk-in", "CHECKIN 7,CHECKIN 8", 2, [](FMasterDto &loaded, FMasterDto &saved) {
+        addRow("nothing new", "", 0, [](FMasterDto &, FMasterDto &) {});
+        addRow("walk-in", "CHECKIN 7,CHECKIN 8", 2, [](FMasterDto &loaded, FMasterDto &saved) {
             loaded = FMasterDto();
             saved.masterBase.isSend = saved.masterLiveList[0].masterBase.isSend = "F";
         });
-        row("guests of a sold room are named", "CHECKIN 7,CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) {
+        addRow("guests of a sold room are named", "CHECKIN 7,CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) {
             loaded.masterGuest.name = loaded.masterGuest.idNo = "";
             loaded.masterLiveList.clear();
         });
-        row("room is sold before its guest is named", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
+        addRow("room is sold before its guest is named", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
             loaded = FMasterDto();
             saved.masterGuest.name = saved.masterGuest.idNo = "";
             saved.masterLiveList.clear();
         });
-        row("sharer added", "CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) { loaded.masterLiveList.clear(); });
-        row("sharer added to a reservation", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
+        addRow("sharer added", "CHECKIN 8", 0, [](FMasterDto &loaded, FMasterDto &) { loaded.masterLiveList.clear(); });
+        addRow("sharer added to a reservation", "", 0, [](FMasterDto &loaded, FMasterDto &saved) {
             loaded.masterLiveList.clear();
             saved.masterBase.sta = saved.masterLiveList[0].masterBase.sta = StaySta::RESERVED;
         });
-        row("another document", "GUESTCHGIN 8", 0,
-            [](FMasterDto &, FMasterDto &saved) { saved.masterLiveList[0].masterGuest.idNo = "P3"; });
-        row("guest replaced after the former one was reported", "GUESTCHGIN 8", 1, [](FMasterDto &, FMasterDto &saved) {
-            saved.masterLiveList[0].masterGuest.idNo = "P3";
-            saved.masterLiveList[0].masterGuest.name = "Eva Lund";
-        });
-        row("another room", "", 2, [](FMasterDto &, FMasterDto &saved) { saved.masterBase.rmno = "302"; });
+        addRow("another document", "GUESTCHGIN 8", 0,
+               [](FMasterDto &, FMasterDto &saved) { saved.masterLiveList[0].masterGuest.idNo = "P3"; });
+        addRow("guest replaced after the former one was reported", "GUESTCHGIN 8", 1,
+               [](FMasterDto &, FMasterDto &saved) {
+                   saved.masterLiveList[0].masterGuest.idNo = "P3";
+                   saved.masterLiveList[0].masterGuest.name = "Eva Lund";
+               });
+        addRow("another room", "", 2, [](FMasterDto &, FMasterDto &saved) { saved.masterBase.rmno = "302"; });
     }
     void savedStayCreatesFollowUps()
     {
         QFETCH(std::function<void(FMasterDto &, FMasterDto &)>, change);
-        auto loaded = shared(), saved = shared();
+        auto loaded = createSharedStay(), saved = createSharedStay();
         change(loaded, saved);
-        const auto todo = StayDesk::followUps(loaded, saved, "1", day(1).date());
+        const auto todo = StayDesk::followUps(loaded, saved, "1", dayInMay(1).date());
         QStringList police;
         for (const auto &report : todo.policeReports)
             police << report.point + ' ' + report.guest.masterBase.id.toString();
@@ -300,7 +304,7 @@ private Q_SLOTS:
 
     void depositAndFreeNightsNeedConfirmation()
     {
-        auto loaded = inHouse(), saved = inHouse();
+        auto loaded = createStayInHouse(), saved = createStayInHouse();
         saved.masterBase.extraFlag[0] = '1';
         QVERIFY(StayDesk::followUps(loaded, saved, "8", {}).needsDeposit);
         QVERIFY(!StayDesk::followUps(loaded, saved, "8", {}).hasFreeNights);
@@ -310,7 +314,7 @@ private Q_SLOTS:
 
     void mergeKeepsOtherTypedFields()
     {
-        const auto loaded = inHouse();
+        const auto loaded = createStayInHouse();
         auto typed = loaded, now = loaded;
         typed.masterGuest.mobile = "2";
         typed.masterBase.remark = "quiet";
@@ -356,7 +360,7 @@ private Q_SLOTS:
     // The user chooses a company, and a colleague an agency.
     void mergeKeepsOneCompany()
     {
-        const auto loaded = inHouse();
+        const auto loaded = createStayInHouse();
         auto typed = loaded, now = loaded;
         typed.masterBase.companyId = 5;
         now.masterBase.agentId = 7;
@@ -365,7 +369,7 @@ private Q_SLOTS:
             QCOMPARE(base.companyId, Num(company));
             QCOMPARE(base.agentId, Num(agent));
         }
-        // Saving must still ask about the company.
+        // The next merge must find the conflict again, so that the user is asked which company to keep.
         QCOMPARE(StayDesk::nextMergeBase(now, typed, loaded).masterBase.agentId, Num(0));
     }
 
@@ -393,7 +397,7 @@ private Q_SLOTS:
     void mergeReplacesGuestAsAWhole()
     {
         // Sets name, document number and phone from a text such as "Bo Baker P2 22".
-        const auto put = [](FMasterDto &guest, const QString &data) {
+        const auto setGuestData = [](FMasterDto &guest, const QString &data) {
             auto &person = guest.masterGuest;
             const auto words = data.split(u' ');
             const auto number = words.indexOf(QRegularExpression("P\\d"));
@@ -405,14 +409,14 @@ private Q_SLOTS:
         QFETCH(QString, colleague);
         QFETCH(QString, mine);
         QFETCH(QString, theirs);
-        const auto loaded = shared();
+        const auto loaded = createSharedStay();
         auto stay = loaded, now = loaded;
-        put(stay.masterLiveList[0], typed);
+        setGuestData(stay.masterLiveList[0], typed);
         if (colleague.isEmpty())
             now.masterLiveList.clear();
         else
-            put(now.masterLiveList[0], colleague);
-        const auto merged = [&](const FMasterDto &typed, const FMasterDto &loaded, Prefer preferred) {
+            setGuestData(now.masterLiveList[0], colleague);
+        const auto mergedGuests = [&](const FMasterDto &typed, const FMasterDto &loaded, Prefer preferred) {
             QStringList guests;
             for (const auto &guest : StayDesk::mergeUserEdits(now, typed, loaded, preferred).masterLiveList) {
                 const auto &person = guest.masterGuest;
@@ -425,8 +429,8 @@ private Q_SLOTS:
         const auto shown = StayDesk::mergeUserEdits(now, stay, loaded),
                    received = StayDesk::nextMergeBase(now, stay, loaded);
         for (const auto &[preferred, expected] : {std::pair(Prefer::Mine, mine), {Prefer::Theirs, theirs}}) {
-            QCOMPARE(merged(stay, loaded, preferred), expected);
-            QCOMPARE(merged(shown, received, preferred), expected);
+            QCOMPARE(mergedGuests(stay, loaded, preferred), expected);
+            QCOMPARE(mergedGuests(shown, received, preferred), expected);
         }
     }
 
@@ -486,7 +490,7 @@ private Q_SLOTS:
         const auto before = DateUtils::bizDate.value();
         const auto restore = qScopeGuard([=] { DateUtils::bizDate = before; });
         DateUtils::bizDate = today.startOfDay();
-        const auto record = [&](const QString &text) {
+        const auto createReservation = [&](const QString &text) {
             FMasterDto stay;
             if (!text.isEmpty())
                 stay.masterBase.id = 7;
@@ -521,7 +525,8 @@ private Q_SLOTS:
         StayTime main;
         if (const auto days = known.section('/', 1).split('-'); days.size() == 2)
             main = {today.addDays(days[0].toInt()).startOfDay(), today.addDays(days[1].toInt()).startOfDay()};
-        for (const auto &demand : additionalRoomDemand(record(typed), record(known.section('/', 0, 0)), main))
+        for (const auto &demand :
+             additionalRoomDemand(createReservation(typed), createReservation(known.section('/', 0, 0)), main))
             sold << QString("%1 %2 %3-%4")
                         .arg(demand.rooms)
                         .arg(demand.rmtype)
@@ -546,12 +551,12 @@ private Q_SLOTS:
     void payerLimitsRateCodes()
     {
         QFETCH(QString, flag);
-        DateUtils::bizDate = day(2);
-        const auto query = makeRateQuery(inHouse(), {flag, "M1", 1234567, true});
+        DateUtils::bizDate = dayInMay(2);
+        const auto query = makeRateQuery(createStayInHouse(), {flag, "M1", 1234567, true});
         QTEST((QStringList{query.cardNo, query.corCode, query.centerCode}.join('|')), "partner");
         QCOMPARE(query.dateDayCount, Num(1));
         QVERIFY(query.isGroupCompany);
-        auto reserved = inHouse();
+        auto reserved = createStayInHouse();
         reserved.masterBase.sta = StaySta::RESERVED;
         QCOMPARE(makeRateQuery(reserved, {}).dateDayCount, Num(2));
     }
@@ -559,39 +564,40 @@ private Q_SLOTS:
     // Until the night audit, the night of the old business date is sold at its rates.
     void rateCodesFollowBusinessDate()
     {
-        DateUtils::bizDate = day(2);
-        auto late = inHouse();
-        QCOMPARE(makeRateQuery(late, {}).arr.date(), day(2).date());
-        late.masterBase.arr = day(3).addSecs(1200);
-        QCOMPARE(makeRateQuery(late, {}).arr.date(), day(2).date());
-        late.masterBase.dep = day(4, 12);
-        QCOMPARE(makeRateQuery(late, {}).arr.date(), day(3).date());
+        DateUtils::bizDate = dayInMay(2);
+        auto late = createStayInHouse();
+        QCOMPARE(makeRateQuery(late, {}).arr.date(), dayInMay(2).date());
+        late.masterBase.arr = dayInMay(3).addSecs(1200);
+        QCOMPARE(makeRateQuery(late, {}).arr.date(), dayInMay(2).date());
+        late.masterBase.dep = dayInMay(4, 12);
+        QCOMPARE(makeRateQuery(late, {}).arr.date(), dayInMay(3).date());
     }
 
     void addedNightsUsePriceOfTheirDay()
     {
         CodeRatecodeDetail friday;
-        friday.date = day(4);
+        friday.date = dayInMay(4);
         friday.rate1 = 427.5;
-        const auto nights = addedNights(day(3, 12), day(5, 18), 388, {friday});
+        const auto nights = addedNights(dayInMay(3, 12), dayInMay(5, 18), 388, {friday});
         QCOMPARE(nights.size(), 2);
-        QCOMPARE(nights[0].rsvDate, day(3));
+        QCOMPARE(nights[0].rsvDate, dayInMay(3));
         QCOMPARE(nights[0].realRate, "388.00");
         QCOMPARE(nights[1].realRate, "427.5");
-        QVERIFY(addedNights(day(3, 12), day(3, 18), 388).isEmpty());
+        QVERIFY(addedNights(dayInMay(3, 12), dayInMay(3, 18), 388).isEmpty());
     }
 
     void nightWithoutPriceIsReported()
     {
-        const auto night = [](int date, const char *rate) {
-            return QVariantMap{{"rsvDate", day(date)}, {"realRate", rate}};
+        const auto createNight = [](int date, const char *rate) {
+            return QVariantMap{{"rsvDate", dayInMay(date)}, {"realRate", rate}};
         };
-        const StayTime days{day(3, 15), day(6, 12)};
-        const auto today = day(4).date();
-        QCOMPARE(firstUnpricedNight({night(3, "0"), night(4, "388"), night(5, "427")}, days, today), QDate());
-        QCOMPARE(firstUnpricedNight({night(4, "388"), night(5, "0")}, days, today), day(5).date());
-        QCOMPARE(firstUnpricedNight({night(3, "388"), night(4, "388")}, days, today),
-                 day(5).date()); // the rate code ends before the last night
+        const StayTime days{dayInMay(3, 15), dayInMay(6, 12)};
+        const auto today = dayInMay(4).date();
+        QCOMPARE(firstUnpricedNight({createNight(3, "0"), createNight(4, "388"), createNight(5, "427")}, days, today),
+                 QDate());
+        QCOMPARE(firstUnpricedNight({createNight(4, "388"), createNight(5, "0")}, days, today), dayInMay(5).date());
+        QCOMPARE(firstUnpricedNight({createNight(3, "388"), createNight(4, "388")}, days, today),
+                 dayInMay(5).date()); // the rate code ends before the last night
         QCOMPARE(firstUnpricedNight({}, days, today), QDate());
     }
 
@@ -612,12 +618,12 @@ private Q_SLOTS:
         CodeRatecodeDetail thursday, friday;
         thursday.rate1 = 388;
         friday.rate1 = 427;
-        friday.date = day(4);
+        friday.date = dayInMay(4);
         QFETCH(double, rate);
         QFETCH(double, paidNow);
         const auto night = nightRequiringApproval(rate, paidNow, {thursday, friday});
         QTEST(night.has_value(), "needsConfirmation");
-        QVERIFY(!night || night->date == day(4));
+        QVERIFY(!night || night->date == dayInMay(4));
         QVERIFY(!nightRequiringApproval(rate, paidNow, {}));
     }
 

@@ -29,7 +29,7 @@ class TestStayRules : public QObject
 {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir temporaryFolder;
     int lastOrder = 0;
 
     // Sets options from a list such as "walkin/default_name=Guest".
@@ -56,7 +56,7 @@ class TestStayRules : public QObject
 private Q_SLOTS:
     void initTestCase()
     {
-        setStorageFolder(folder.path());
+        setStorageFolder(temporaryFolder.path());
         Service::hotelIds = [] { return HotelIds(1, 1); };
     }
     void init() { clearCodeTables(); }
@@ -80,26 +80,29 @@ private Q_SLOTS:
         QTest::addColumn<QString>("now");
         QTest::addColumn<QString>("walkIn");
         QTest::addColumn<QString>("quick");
-        const auto row = [](const char *name, const char *options, const char *bizDate, const char *now,
-                            const char *walkIn,
-                            const char *quick) { QTest::newRow(name) << options << bizDate << now << walkIn << quick; };
+        const auto addRow = [](const char *name, const char *options, const char *bizDate, const char *now,
+                               const char *walkIn, const char *quick) {
+            QTest::newRow(name) << options << bizDate << now << walkIn << quick;
+        };
         const char *withTime = "reserve/default_dep_time=12:00 ratemode/morning_time_half_rmrate=06:00";
         const char *longStay = "reserve/default_dep_time=12:00 ratemode/morning_time_half_rmrate=06:00 "
                                "walkin/room_long=T";
         const char *noTime = "ratemode/morning_time_half_rmrate=06:00";
         const char *invalidTime = "reserve/default_dep_time=12 ratemode/morning_time_half_rmrate=06:00";
-        row("during the day", withTime, "2024-02-28", "2024-02-28 10:00", "02-29 12:00 1", "02-29 12:00 1");
-        row("before the morning", withTime, "2024-02-28", "2024-02-28 05:59", "02-28 12:00 0", "02-28 12:00 0");
-        row("when the morning begins", withTime, "2024-02-28", "2024-02-28 06:00", "02-29 12:00 1", "02-29 12:00 1");
-        row("audit not done yet", withTime, "2024-02-27", "2024-02-28 05:00", "02-28 12:00 0", "02-29 12:00 1");
-        row("audit done before midnight", withTime, "2024-02-29", "2024-02-28 05:00", "03-01 12:00 1", "03-01 12:00 1");
-        row("long stay", longStay, "2024-02-28", "2024-02-28 10:00", "03-29 12:00 30", "02-29 12:00 1");
-        row("long stay before the morning", longStay, "2024-02-28", "2024-02-28 05:00", "02-28 12:00 0",
-            "02-28 12:00 0");
-        row("departure time not set", noTime, "2024-02-28", "2024-02-28 10:30", "02-29 10:30 1", "02-29 00:00 1");
-        row("departure time not set, before the morning", noTime, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1",
-            "02-29 05:00 1");
-        row("invalid departure time", invalidTime, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1", "02-29 05:00 1");
+        addRow("during the day", withTime, "2024-02-28", "2024-02-28 10:00", "02-29 12:00 1", "02-29 12:00 1");
+        addRow("before the morning", withTime, "2024-02-28", "2024-02-28 05:59", "02-28 12:00 0", "02-28 12:00 0");
+        addRow("when the morning begins", withTime, "2024-02-28", "2024-02-28 06:00", "02-29 12:00 1", "02-29 12:00 1");
+        addRow("audit not done yet", withTime, "2024-02-27", "2024-02-28 05:00", "02-28 12:00 0", "02-29 12:00 1");
+        addRow("audit done before midnight", withTime, "2024-02-29", "2024-02-28 05:00", "03-01 12:00 1",
+               "03-01 12:00 1");
+        addRow("long stay", longStay, "2024-02-28", "2024-02-28 10:00", "03-29 12:00 30", "02-29 12:00 1");
+        addRow("long stay before the morning", longStay, "2024-02-28", "2024-02-28 05:00", "02-28 12:00 0",
+               "02-28 12:00 0");
+        addRow("departure time not set", noTime, "2024-02-28", "2024-02-28 10:30", "02-29 10:30 1", "02-29 00:00 1");
+        addRow("departure time not set, before the morning", noTime, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1",
+               "02-29 05:00 1");
+        addRow("invalid departure time", invalidTime, "2024-02-28", "2024-02-28 05:00", "02-29 05:00 1",
+               "02-29 05:00 1");
     }
     void departureFollowsOptions()
     {
@@ -109,14 +112,14 @@ private Q_SLOTS:
         setOptions(options);
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "LONG", StaticConst::CODE_LBJ);
         setTimes(bizDate, now);
-        const auto text = [](const FMasterDto &stay) {
+        const auto stayPeriodText = [](const FMasterDto &stay) {
             return DateUtils::format(stay.masterBase.dep, "MM-DD JJ:NN") + ' ' + stay.liveDayNum.toString();
         };
         FMasterDto walkIn, quick;
         setDefaultData(walkIn);
-        QTEST(text(walkIn), "walkIn");
+        QTEST(stayPeriodText(walkIn), "walkIn");
         resetDefaultReserveValues(quick);
-        QTEST(text(quick), "quick");
+        QTEST(stayPeriodText(quick), "quick");
     }
 
     void newStayHasConfiguredDefaults()
@@ -127,7 +130,7 @@ private Q_SLOTS:
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "STD", StaticConst::CODE_MSJ);
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "CARD", StaticConst::CODE_HYJ);
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
-        const auto codes = [](const FMasterDto &stay) {
+        const auto defaultCodes = [](const FMasterDto &stay) {
             const auto &base = stay.masterBase;
             return QStringList{base.ratecode, base.ratecodeCategory, base.market}.join(' ');
         };
@@ -138,19 +141,19 @@ private Q_SLOTS:
         setDefaultData(stay);
         QCOMPARE(stay.masterGuest.name, ""); // the option exists, but is empty
         QCOMPARE(stay.masterGuest.idCode, "01");
-        QCOMPARE(codes(stay), "RACK STD WI");
+        QCOMPARE(defaultCodes(stay), "RACK STD WI");
         resetDefaultReserveValues(stay, StaticConst::GUEST_VIP);
-        QCOMPARE(codes(stay), "MVIP CARD MEM");
+        QCOMPARE(defaultCodes(stay), "MVIP CARD MEM");
         QCOMPARE(DateUtils::format(stay.masterBase.cutoffDate), "2012-01-01 18:30:00");
         setOptions("walkin/room_long=T");
         setDefaultData(stay);
-        QCOMPARE(codes(stay), "RACK LS LONG");
+        QCOMPARE(defaultCodes(stay), "RACK LS LONG");
         setOptions("walkin/room_long=T walkin/default_ratecode_l=MONTH");
         setDefaultData(stay);
-        QCOMPARE(codes(stay), "MONTH LS LONG");
+        QCOMPARE(defaultCodes(stay), "MONTH LS LONG");
         setOptions("walkin/room_long=T walkin/default_rmtype=SK");
         const auto account = DataUtil::generateInitFMasterDto(StayClass::HOUSE_ACCOUNT);
-        QCOMPARE(codes(account) + ' ' + account.masterBase.rmtype, "RACK STD WI SK");
+        QCOMPARE(defaultCodes(account) + ' ' + account.masterBase.rmtype, "RACK STD WI SK");
     }
 
     // The single-page form has no long stays, and requires the guest's name.
@@ -160,15 +163,15 @@ private Q_SLOTS:
                    "walkin/default_ratecode_l=MONTH");
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
         setTimes("2024-03-10", "2024-03-11 01:00");
-        const auto text = [](const FMasterDto &reservation) {
+        const auto reservationText = [](const FMasterDto &reservation) {
             const auto &block = reservation.rsvSrcList[0];
             return QStringList{reservation.masterGuest.name, block.ratecode, block.ratecodeCategory,
                                DateUtils::format(block.rsvArrDate, "MM-DD JJ:NN"),
                                DateUtils::format(block.rsvDepDate, "MM-DD JJ:NN")}
                 .join(' ');
         };
-        QCOMPARE(text(newReservation(false)), "NoName MONTH LS 03-11 18:00 04-10 14:00");
-        QCOMPARE(text(newReservation(true)), " RACK  03-11 18:00 03-12 12:00");
+        QCOMPARE(reservationText(newReservation(false)), "NoName MONTH LS 03-11 18:00 04-10 14:00");
+        QCOMPARE(reservationText(newReservation(true)), " RACK  03-11 18:00 03-12 12:00");
         QCOMPARE(newReservation(true).rsvSrcList[0].arrDate, QDate(2024, 3, 11).startOfDay());
         FMasterDto fromBoard;
         MivoUtil::resetDefaultReserveValues(fromBoard);
@@ -183,19 +186,19 @@ private Q_SLOTS:
         addCategoryCode(StaticConst::MARKET, "M1", "", "C10,C2");
         addCategoryCode(StaticConst::MARKET, "M2", "", "C3,C1");
         addCategoryCode(StaticConst::MARKET, "M3", "", "");
-        const auto codes = [](const QList<CodeBase> &rows) {
+        const auto joinCodes = [](const QList<CodeBase> &rows) {
             QStringList codes;
             for (const auto &row : rows)
                 codes += row.code;
             return codes.join(' ');
         };
-        QCOMPARE(codes(getRateCodeCategroy()), "C1 C3");
-        QCOMPARE(codes(getRateCodeCategroy(true, true)), "C7");
-        QCOMPARE(codes(getRateCodeCategroy(false)), "C2");
-        QCOMPARE(codes(filterMarketCode("C1")), "M2");
-        QCOMPARE(codes(filterMarketCode("")), "M1 M2 M3");
-        QCOMPARE(codes(filterCompanyMarketLink("C")), "M2");
-        QCOMPARE(codes(filterCompanyMarketLink("X")), "");
+        QCOMPARE(joinCodes(getRateCodeCategroy()), "C1 C3");
+        QCOMPARE(joinCodes(getRateCodeCategroy(true, true)), "C7");
+        QCOMPARE(joinCodes(getRateCodeCategroy(false)), "C2");
+        QCOMPARE(joinCodes(filterMarketCode("C1")), "M2");
+        QCOMPARE(joinCodes(filterMarketCode("")), "M1 M2 M3");
+        QCOMPARE(joinCodes(filterCompanyMarketLink("C")), "M2");
+        QCOMPARE(joinCodes(filterCompanyMarketLink("X")), "");
         const QVariantList rates{QVariantMap{{"code", "A"}, {"category", "C1"}},
                                  QVariantMap{{"code", "B"}, {"category", "C2"}}};
         QCOMPARE(filterRateCode("C2", rates), QVariantList{rates[1]});
@@ -205,17 +208,17 @@ private Q_SLOTS:
     {
         QTest::addColumn<QString>("rules"); // "type rule", starting with the plain rate
         QTest::addColumn<QString>("rate");
-        const auto row = [](const char *rules, const char *rate) { QTest::newRow(rules) << rules << rate; };
-        row("300", "300.00 false");
-        row("300;RMFEE_SCALE 0.85,1,2", "255.00 true");
-        row("298;RMFEE_SCALE 0.9,0,0", "270.00 true");
-        row("100;RMFEE_SCALE 1.1,1,0", "110.00 true"); // binary fractions would give 111
-        row("100.5;RMFEE_SCALE 0.7,2,2", "70.30 true");
-        row("333;RMFEE_SCALE 0.5", "167.00 true");
-        row("300;RMFEE_AD 50,8", "250.00 true");
-        row("0.3;RMFEE_AD 0.1;RMFEE_AP 20", "20.20 true");
-        row("300;RMFEE_FIX 199.9;POINT_AD 5", "199.90 true");
-        row("300;RMFEE_SCALE much", " true");
+        const auto addRow = [](const char *rules, const char *rate) { QTest::newRow(rules) << rules << rate; };
+        addRow("300", "300.00 false");
+        addRow("300;RMFEE_SCALE 0.85,1,2", "255.00 true");
+        addRow("298;RMFEE_SCALE 0.9,0,0", "270.00 true");
+        addRow("100;RMFEE_SCALE 1.1,1,0", "110.00 true"); // binary fractions would give 111
+        addRow("100.5;RMFEE_SCALE 0.7,2,2", "70.30 true");
+        addRow("333;RMFEE_SCALE 0.5", "167.00 true");
+        addRow("300;RMFEE_AD 50,8", "250.00 true");
+        addRow("0.3;RMFEE_AD 0.1;RMFEE_AP 20", "20.20 true");
+        addRow("300;RMFEE_FIX 199.9;POINT_AD 5", "199.90 true");
+        addRow("300;RMFEE_SCALE much", " true");
     }
     void marketActivityChangesRate()
     {
@@ -340,19 +343,19 @@ private Q_SLOTS:
         QFETCH(QStringList, stay);
         QFETCH(QString, rmno);
         setTimes("2024-05-01", "2024-05-01 12:00");
-        const auto day = [](const QString &days) {
+        const auto parseDay = [](const QString &days) {
             return QDateTime(QDate(2024, 5, 1), QTime(12, 0)).addSecs(qint64(days.toDouble() * 24 * 3600));
         };
         FMasterDto now;
         now.masterBase.id = now.masterBase.masterId = 7;
         now.masterBase.rmno = "505";
         now.masterBase.sta = stay[0];
-        now.masterBase.arr = day(stay[1]);
-        now.masterBase.dep = day(stay[2]);
+        now.masterBase.arr = parseDay(stay[1]);
+        now.masterBase.dep = parseDay(stay[2]);
         auto typed = now;
         typed.masterBase.rmno = rmno;
-        typed.masterBase.arr = day(stay[3]);
-        typed.masterBase.dep = day(stay[4]);
+        typed.masterBase.arr = parseDay(stay[3]);
+        typed.masterBase.dep = parseDay(stay[4]);
         QString conflicts;
         for (const auto &neighbour : neighbours) {
             const auto facts = neighbour.split(u' ');
@@ -360,24 +363,24 @@ private Q_SLOTS:
             room.roomType = "SK";
             if (facts[0] == u"-") {
                 room.lrid.resize(1);
-                room.lrid[0].arr = day(facts[1]).date().startOfDay();
-                room.lrid[0].dep = day(facts[2]).date().startOfDay();
+                room.lrid[0].arr = parseDay(facts[1]).date().startOfDay();
+                room.lrid[0].dep = parseDay(facts[2]).date().startOfDay();
             } else {
                 room.lrif.resize(1);
                 room.lrif[0].accntId = "8";
                 room.lrif[0].sta = facts[0];
-                room.lrif[0].arr = day(facts[1]);
-                room.lrif[0].dep = day(facts[2]);
+                room.lrif[0].arr = parseDay(facts[1]);
+                room.lrif[0].dep = parseDay(facts[2]);
             }
             const auto fault = roomConflict(room, typed, now);
-            const auto names = [&](const char *key) {
+            const auto conflictingGuests = [&](const char *key) {
                 return fault.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0));
             };
-            conflicts += fault.isEmpty()        ? '.'
-                         : names("room_taken")  ? 't'
-                         : names("room_kept")   ? 'k'
-                         : names("room_closed") ? 'c'
-                                                : '?';
+            conflicts += fault.isEmpty()                    ? '.'
+                         : conflictingGuests("room_taken")  ? 't'
+                         : conflictingGuests("room_kept")   ? 'k'
+                         : conflictingGuests("room_closed") ? 'c'
+                                                            : '?';
         }
         QTEST(conflicts, "expected");
     }
@@ -468,7 +471,7 @@ private Q_SLOTS:
         QCOMPARE(paper["ARR"].toDateTime().isValid(), paper["NAME"] != "Paul"); // from the single room
         QCOMPARE(paper["COM"], paper["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
         QCOMPARE(paper["MOBILE"], "139");
-        // If the room has another rate category than the reservation, the company no longer pays.
+        // If the room has another rate category than the reservation, the confirmation names the room's company.
         reservation.masterBase.ratecodeCategory = "C";
         QCOMPARE(confirmationBillData(withSingleRoomData(reservation))["COM"],
                  paper["NAME"] == "Paul" ? "Lake Tours" : "North Shore");
@@ -489,21 +492,21 @@ private Q_SLOTS:
         }
         base.arr = reservation.rsvSrcList[0].rsvArrDate;
         base.cutoffDate = base.arr.addSecs(7200);
-        const auto days = [&] {
+        const auto reservationDays = [&] {
             updateTotalsFromBlocks(reservation);
             return QStringList{base.arr.toString("d"), base.dep.toString("d"), base.cutoffDate.toString("d")}.join(' ');
         };
-        QCOMPARE(days(), "10 22 10");
+        QCOMPARE(reservationDays(), "10 22 10");
         reservation.rsvSrcList[0].rmnum = 0;
-        QCOMPARE(days(), "20 22 20");
+        QCOMPARE(reservationDays(), "20 22 20");
         FMasterDto room; // has a room number
         room.masterBase.masterRsvSrcId = 10;
         room.masterBase.rmno = "801";
         reservation.masterLinkList = {room};
-        QCOMPARE(days(), "10 22 10");
+        QCOMPARE(reservationDays(), "10 22 10");
         reservation.masterLinkList[0].masterBase.sta = StaySta::CANCELLED;
         reservation.rsvSrcList[1].rmnum = 0;
-        QCOMPARE(days(), "10 22 10"); // no rooms are left, so the dates stay unchanged
+        QCOMPARE(reservationDays(), "10 22 10"); // no rooms are left, so the dates stay unchanged
     }
 
     // Rooms of later days keep their own time.
@@ -706,15 +709,15 @@ private Q_SLOTS:
     {
         FMasterDto stay;
         stay.masterBase.arr = DateUtils::localTime().addDays(1);
-        const auto refused = [&] { return cancelRefusalReason(stay) + ' ' + earlyCheckInRefusalReason(stay); };
+        const auto refusalReasons = [&] { return cancelRefusalReason(stay) + ' ' + earlyCheckInRefusalReason(stay); };
         stay.masterBase.crsNo = "C1";
-        QCOMPARE(refused(), " ");
+        QCOMPARE(refusalReasons(), " ");
         setOptions("reserve/allow_cancel_delete=F");
-        QCOMPARE(refused(), "central_order_not_cancelled ");
+        QCOMPARE(refusalReasons(), "central_order_not_cancelled ");
         stay.masterSub.webClass = "TAOBAO_FACE";
-        QCOMPARE(refused(), "credit_stay_not_cancelled credit_stay_not_early");
+        QCOMPARE(refusalReasons(), "credit_stay_not_cancelled credit_stay_not_early");
         stay.masterBase.arr = DateUtils::localTime();
-        QCOMPARE(refused(), "credit_stay_not_cancelled ");
+        QCOMPARE(refusalReasons(), "credit_stay_not_cancelled ");
     }
 
     void longStayHasMinimumLength()
@@ -741,23 +744,24 @@ private Q_SLOTS:
         QTest::addColumn<QString>("fault");
         QTest::addColumn<QString>("result"); // departure, rate and reason
         const QDate today(2026, 3, 10);
-        const auto row = [](const char *name, const char *stay, const BatchStayChange &change, const char *fault,
-                            const char *result = "") { QTest::newRow(name) << stay << change << fault << result; };
+        const auto addRow = [](const char *name, const char *stay, const BatchStayChange &change, const char *fault,
+                               const char *result = "") { QTest::newRow(name) << stay << change << fault << result; };
         const char *refusal = "stay_keeps_agreed";
-        row("longer, with the guest's own departure time", "I R", {.dep = today.addDays(3)}, "", "03-13 14:30 388.00 ");
-        row("departure today", "I R", {.dep = today}, "", "03-10 14:30 388.00 ");
-        row("departure yesterday", "I R", {.dep = today.addDays(-1)}, "departure_past");
-        row("departure before the arrival", "R R", {.dep = today.addDays(1)}, "outhotel_no_lg_inlivetime");
-        row("departure on the day of arrival", "R R", {.dep = today.addDays(2)}, "outhotel_no_lg_inlivetime");
-        row("discount with a reason", "I R", {.realRate = 300, .dscReason = "VIP"}, "", "03-12 14:30 300.00 VIP");
-        row("discount without a reason", "I R", {.realRate = 300}, "houseprice_modify_choice_reason");
-        row("the price of the rate code", "I R", {.realRate = 388, .dscReason = "VIP"}, "", "03-12 14:30 388.00 ");
-        row("complimentary stay", "I O", {.realRate = 300, .dscReason = "VIP"}, refusal);
-        row("price agreed with the booking centre", "R R crs", {.realRate = 300, .dscReason = "VIP"}, refusal);
-        row("dates of a central booking", "R R crs", {.dep = today.addDays(5)}, "", "03-15 14:30 388.00 ");
-        row("a credit stay", "I R credit", {.dep = today.addDays(5)}, refusal);
-        row("day use", "I R hours", {.dep = today.addDays(5)}, refusal);
-        row("departed guest", "O R", {.dep = today.addDays(5)}, refusal);
+        addRow("longer, with the guest's own departure time", "I R", {.dep = today.addDays(3)}, "",
+               "03-13 14:30 388.00 ");
+        addRow("departure today", "I R", {.dep = today}, "", "03-10 14:30 388.00 ");
+        addRow("departure yesterday", "I R", {.dep = today.addDays(-1)}, "departure_past");
+        addRow("departure before the arrival", "R R", {.dep = today.addDays(1)}, "outhotel_no_lg_inlivetime");
+        addRow("departure on the day of arrival", "R R", {.dep = today.addDays(2)}, "outhotel_no_lg_inlivetime");
+        addRow("discount with a reason", "I R", {.realRate = 300, .dscReason = "VIP"}, "", "03-12 14:30 300.00 VIP");
+        addRow("discount without a reason", "I R", {.realRate = 300}, "houseprice_modify_choice_reason");
+        addRow("the price of the rate code", "I R", {.realRate = 388, .dscReason = "VIP"}, "", "03-12 14:30 388.00 ");
+        addRow("complimentary stay", "I O", {.realRate = 300, .dscReason = "VIP"}, refusal);
+        addRow("price agreed with the booking centre", "R R crs", {.realRate = 300, .dscReason = "VIP"}, refusal);
+        addRow("dates of a central booking", "R R crs", {.dep = today.addDays(5)}, "", "03-15 14:30 388.00 ");
+        addRow("a credit stay", "I R credit", {.dep = today.addDays(5)}, refusal);
+        addRow("day use", "I R hours", {.dep = today.addDays(5)}, refusal);
+        addRow("departed guest", "O R", {.dep = today.addDays(5)}, refusal);
     }
     void partyChangeIsValidatedPerStay()
     {
@@ -795,12 +799,13 @@ private Q_SLOTS:
 
     void reservationsAreGroupedInList()
     {
-        const auto row = [](int source, int reservation, const char *sta, int rooms, double charge) {
+        const auto createListRow = [](int source, int reservation, const char *sta, int rooms, double charge) {
             return QVariantMap{{"rsvSrcId", source}, {"rsvId", reservation}, {"sta", sta},  {"rmnum", rooms},
                                {"charge", charge},   {"pay", 10.1},          {"rsvNo", "R"}};
         };
-        const auto groups = setDetailGrid({row(0, 7, "R", 4, 10.1), row(1, 7, "I", 1, 30.3), row(2, 7, "R", 2, 0),
-                                           row(3, 7, "R", 1, 0), row(0, 8, "R", 1, 0), row(4, 9, "R", 1, 0)});
+        const auto groups = setDetailGrid({createListRow(0, 7, "R", 4, 10.1), createListRow(1, 7, "I", 1, 30.3),
+                                           createListRow(2, 7, "R", 2, 0), createListRow(3, 7, "R", 1, 0),
+                                           createListRow(0, 8, "R", 1, 0), createListRow(4, 9, "R", 1, 0)});
         QCOMPARE(groups.size(), 1);
         QCOMPARE(value(groups[0], "info").toString(), "3:1:0");
         QCOMPARE(value(groups[0], "balance").toString(), "0.00");

@@ -5,7 +5,7 @@
 
 #include <QTest>
 
-static QDateTime at(const char *text) { return QDateTime::fromString(text, "MM-dd HH:mm").addYears(124); }
+static QDateTime parseTime(const char *text) { return QDateTime::fromString(text, "MM-dd HH:mm").addYears(124); }
 
 class StayTimeTest : public QObject
 {
@@ -19,17 +19,18 @@ private Q_SLOTS:
         QTest::addColumn<QDateTime>("arr");
         QTest::addColumn<int>("nights");
         QTest::addColumn<QDateTime>("dep");
-        QTest::addRow("one night keeps the hour") << at("05-01 15:00") << 1 << at("05-02 12:00");
-        QTest::addRow("over a month's end") << at("05-30 15:00") << 3 << at("06-02 12:00");
-        QTest::addRow("departure isn't before the arrival") << at("05-01 15:00") << 0 << at("05-01 23:59");
-        QTest::addRow("arrives in the morning") << at("05-01 08:00") << 0 << at("05-01 12:00");
+        QTest::addRow("one night keeps the hour") << parseTime("05-01 15:00") << 1 << parseTime("05-02 12:00");
+        QTest::addRow("over a month's end") << parseTime("05-30 15:00") << 3 << parseTime("06-02 12:00");
+        QTest::addRow("departure isn't before the arrival")
+            << parseTime("05-01 15:00") << 0 << parseTime("05-01 23:59");
+        QTest::addRow("arrives in the morning") << parseTime("05-01 08:00") << 0 << parseTime("05-01 12:00");
     }
     void departureFollowsArrivalAndNights()
     {
         QFETCH(QDateTime, arr);
         QFETCH(int, nights);
         QFETCH(QDateTime, dep);
-        StayTime stay{arr, at("05-09 12:00")};
+        StayTime stay{arr, parseTime("05-09 12:00")};
         stay.setNights(nights);
         QCOMPARE(stay.dep, dep);
         QCOMPARE(stay.nights(), nights);
@@ -37,19 +38,19 @@ private Q_SLOTS:
 
     void departureInSkippedHourIsMovedForward()
     {
-        StayTime stay{at("03-08 15:00"), at("03-09 02:30")};
+        StayTime stay{parseTime("03-08 15:00"), parseTime("03-09 02:30")};
         stay.setNights(2);
-        QCOMPARE(stay.dep, at("03-10 03:30"));
+        QCOMPARE(stay.dep, parseTime("03-10 03:30"));
     }
 
     void arrivalIsNeverInThePast()
     {
-        const auto now = at("05-03 14:00");
-        StayTime stay{now, at("05-04 12:00")};
-        stay.setArrival(at("05-01 10:00"), now);
+        const auto now = parseTime("05-03 14:00");
+        StayTime stay{now, parseTime("05-04 12:00")};
+        stay.setArrival(parseTime("05-01 10:00"), now);
         QCOMPARE(stay.arr, now);
-        stay.setArrival(at("05-06 10:00"), now);
-        QCOMPARE(stay.dep, at("05-07 12:00"));
+        stay.setArrival(parseTime("05-06 10:00"), now);
+        QCOMPARE(stay.dep, parseTime("05-07 12:00"));
     }
 
     // Starts with a stay from the 3rd to the 5th. Each number is a new arrival, "n4" a number of nights, "d23" a
@@ -76,9 +77,11 @@ private Q_SLOTS:
     void changedArrivalKeepsChosenLength()
     {
         QFETCH(QString, typed);
-        StayTime stay{at("05-03 18:00"), at("05-05 12:00")};
+        StayTime stay{parseTime("05-03 18:00"), parseTime("05-05 12:00")};
         SelectedStayLength length;
-        const auto on = [](int day, int hour) { return at("05-01 00:00").addDays(day - 1).addSecs(hour * 3600); };
+        const auto timeOn = [](int day, int hour) {
+            return parseTime("05-01 00:00").addDays(day - 1).addSecs(hour * 3600);
+        };
         for (const auto &key : typed.split(u' ')) {
             const int number = key.mid(key[0].isLetter()).toInt();
             if (key[0] == u'n') {
@@ -86,9 +89,9 @@ private Q_SLOTS:
                 stay.setNights(number);
             } else if (key[0] == u'd') {
                 length = {};
-                stay.dep = on(number, 12);
+                stay.dep = timeOn(number, 12);
             } else {
-                length.setArrival(stay, on(number, 18), at("05-03 14:00"), {});
+                length.setArrival(stay, timeOn(number, 18), parseTime("05-03 14:00"), {});
             }
         }
         QTEST(QStringLiteral("%1-%2").arg(stay.arr.date().day()).arg(stay.dep.date().day()), "stay");
@@ -101,26 +104,26 @@ private Q_SLOTS:
         QTest::addColumn<QString>("now");
         QTest::addColumn<QString>("kind");
         QTest::addColumn<QString>("dep");
-        const auto row = [](const char *name, const char *typedStay, const char *now, const char *kind,
-                            const char *dep) { QTest::newRow(name) << typedStay << now << kind << dep; };
-        row("the same evening", "05-01 21:00-05-02 12:00", "05-01 22:30", "", "05-02 12:00");
-        row("after midnight", "05-01 23:50-05-02 12:00", "05-02 00:10", "night ending", "05-02 12:00");
-        row("the next day", "05-01 23:00-05-03 12:00", "05-02 10:00", "", "05-04 12:00");
-        row("in the small hours, then after noon", "05-02 05:00-05-02 12:00", "05-02 14:00", "", "05-03 12:00");
-        row("by the hour", "05-01 20:00-05-01 23:00", "05-02 10:00", "hours", "05-02 13:00");
-        row("by the hour and a half", "05-01 20:00-05-01 21:30", "05-02 10:00", "hours", "05-02 11:30");
-        row("before the room opens", "05-02 14:00-05-02 18:00", "05-02 13:00", "hours", "05-02 18:00");
+        const auto addRow = [](const char *name, const char *typedStay, const char *now, const char *kind,
+                               const char *dep) { QTest::newRow(name) << typedStay << now << kind << dep; };
+        addRow("the same evening", "05-01 21:00-05-02 12:00", "05-01 22:30", "", "05-02 12:00");
+        addRow("after midnight", "05-01 23:50-05-02 12:00", "05-02 00:10", "night ending", "05-02 12:00");
+        addRow("the next day", "05-01 23:00-05-03 12:00", "05-02 10:00", "", "05-04 12:00");
+        addRow("in the small hours, then after noon", "05-02 05:00-05-02 12:00", "05-02 14:00", "", "05-03 12:00");
+        addRow("by the hour", "05-01 20:00-05-01 23:00", "05-02 10:00", "hours", "05-02 13:00");
+        addRow("by the hour and a half", "05-01 20:00-05-01 21:30", "05-02 10:00", "hours", "05-02 11:30");
+        addRow("before the room opens", "05-02 14:00-05-02 18:00", "05-02 13:00", "hours", "05-02 18:00");
     }
     void lateCheckInKeepsLengthOfStay()
     {
         QFETCH(QString, typedStay);
         QFETCH(QString, now);
         QFETCH(QString, kind);
-        StayTime stay{at(qPrintable(typedStay.first(11))), at(qPrintable(typedStay.last(11)))};
-        stay.moveToActualArrival(at(qPrintable(now)), kind == "hours", kind == "night ending");
+        StayTime stay{parseTime(qPrintable(typedStay.first(11))), parseTime(qPrintable(typedStay.last(11)))};
+        stay.moveToActualArrival(parseTime(qPrintable(now)), kind == "hours", kind == "night ending");
         QFETCH(QString, dep);
-        QCOMPARE(stay.dep, at(qPrintable(dep)));
-        QVERIFY(stay.arr >= at(qPrintable(now)));
+        QCOMPARE(stay.dep, parseTime(qPrintable(dep)));
+        QVERIFY(stay.arr >= parseTime(qPrintable(now)));
     }
 
     // The business date is the 4th.
@@ -129,17 +132,17 @@ private Q_SLOTS:
         QTest::addColumn<QString>("kind");
         QTest::addColumn<QDateTime>("left");
         QTest::addColumn<QString>("nights");
-        QTest::addRow("left after midnight, before the night audit") << "F" << at("05-04 05:12") << "";
-        QTest::addRow("left yesterday") << "F" << at("05-03 11:00") << "2024-05-03";
-        QTest::addRow("left several nights ago") << "F" << at("04-30 11:00") << "2024-04-30 – 2024-05-03";
-        QTest::addRow("by the hour") << "D" << at("05-03 11:00") << "";
+        QTest::addRow("left after midnight, before the night audit") << "F" << parseTime("05-04 05:12") << "";
+        QTest::addRow("left yesterday") << "F" << parseTime("05-03 11:00") << "2024-05-03";
+        QTest::addRow("left several nights ago") << "F" << parseTime("04-30 11:00") << "2024-04-30 – 2024-05-03";
+        QTest::addRow("by the hour") << "D" << parseTime("05-03 11:00") << "";
     }
     void returningGuestShowsUnchargedNights()
     {
         QFETCH(QString, kind);
         QFETCH(QDateTime, left);
         QFETCH(QString, nights);
-        DateUtils::bizDate = at("05-04 00:00");
+        DateUtils::bizDate = parseTime("05-04 00:00");
         MasterBase stay;
         stay.rsvClass = kind;
         QCOMPARE(nightsSinceCheckOutNotice(stay, left),
@@ -152,13 +155,13 @@ private Q_SLOTS:
         QTest::addColumn<QDateTime>("before");
         QTest::addColumn<QDateTime>("now");
         QTest::addColumn<bool>("isAsked");
-        const auto noon = at("05-02 12:00");
-        QTest::addRow("4:00 typed instead of 16:00") << "I" << noon << at("05-02 04:00") << true;
-        QTest::addRow("departure in the afternoon") << "I" << noon << at("05-02 16:00") << false;
+        const auto noon = parseTime("05-02 12:00");
+        QTest::addRow("4:00 typed instead of 16:00") << "I" << noon << parseTime("05-02 04:00") << true;
+        QTest::addRow("departure in the afternoon") << "I" << noon << parseTime("05-02 16:00") << false;
         QTest::addRow("another change of an overdue guest") << "I" << noon << noon.addSecs(7) << false;
         QTest::addRow("another day, at the usual hour") << "I" << noon.addDays(-1) << noon << false;
-        QTest::addRow("a reservation") << "R" << noon << at("05-02 04:00") << false;
-        QTest::addRow("a new guest") << "I" << QDateTime() << at("05-02 04:00") << false;
+        QTest::addRow("a reservation") << "R" << noon << parseTime("05-02 04:00") << false;
+        QTest::addRow("a new guest") << "I" << QDateTime() << parseTime("05-02 04:00") << false;
     }
     void onlyNewPastDepartureNeedsConfirmation()
     {
@@ -167,7 +170,7 @@ private Q_SLOTS:
         QFETCH(QDateTime, now);
         const auto clock = DateUtils::serverTime();
         const auto restore = qScopeGuard([clock] { DateUtils::setLastTimestamp(clock.toMSecsSinceEpoch()); });
-        DateUtils::setLastTimestamp(at("05-02 14:00").toMSecsSinceEpoch());
+        DateUtils::setLastTimestamp(parseTime("05-02 14:00").toMSecsSinceEpoch());
         MasterBase stay, typed;
         stay.sta = typed.sta = sta;
         stay.dep = before;
@@ -177,14 +180,14 @@ private Q_SLOTS:
 
     void startedHoursAreCharged()
     {
-        StayTime stay{at("05-01 10:00"), at("05-01 13:20")};
+        StayTime stay{parseTime("05-01 10:00"), parseTime("05-01 13:20")};
         QCOMPARE(stay.hours(), 4);
         stay.setHours(3);
-        QCOMPARE(stay.dep, at("05-01 13:00"));
+        QCOMPARE(stay.dep, parseTime("05-01 13:00"));
         stay.setNextDepartureTime({15, 0});
-        QCOMPARE(stay.dep, at("05-01 15:00"));
+        QCOMPARE(stay.dep, parseTime("05-01 15:00"));
         stay.setNextDepartureTime({1, 0}); // the next day
-        QCOMPARE(stay.dep, at("05-02 01:00"));
+        QCOMPARE(stay.dep, parseTime("05-02 01:00"));
     }
 
     void hourlyRoomsHaveOpeningHours()

@@ -76,8 +76,8 @@ private Q_SLOTS:
 
     void downloadReturnsFile()
     {
-        QTemporaryDir folder;
-        const auto path = folder.filePath("bill.pdf");
+        QTemporaryDir temporaryFolder;
+        const auto path = temporaryFolder.filePath("bill.pdf");
         reply = FakeHttpServer::response("whole").chopped(2); // the connection breaks during the download
         FileUtil::downLoadFile("5", path, transfer<QString>());
         QTRY_COMPARE(outcome, "failed");
@@ -93,13 +93,13 @@ private Q_SLOTS:
         QTest::addColumn<QString>("to");
         QTest::addColumn<QString>("body");
         QTest::addColumn<bool>("isAccepted");
-        const auto row = [](const char *name, const char *to, const char *body, bool isAccepted) {
+        const auto addRow = [](const char *name, const char *to, const char *body, bool isAccepted) {
             QTest::newRow(name) << to << body << isAccepted;
         };
-        row("for this workstation", "A,B", "t|1|1|C|ip|A,B|LocalStoreDB|fserver_print|Printer|10.0.0.9", true);
-        row("for another workstation", "A,BB", "t|1|1|C|ip|A,BB|LocalStoreDB|fserver_print|Printer|10.0.0.9", false);
-        row("setting that can't be pushed", "B", "t|1|1|C|ip|B|LocalStoreDB|url|Server|http://elsewhere/", false);
-        row("one field too many", "B", "t|1|1|C|ip|B|LocalStoreDB|fserver_print|Pri|nter|x", false);
+        addRow("for this workstation", "A,B", "t|1|1|C|ip|A,B|LocalStoreDB|fserver_print|Printer|10.0.0.9", true);
+        addRow("for another workstation", "A,BB", "t|1|1|C|ip|A,BB|LocalStoreDB|fserver_print|Printer|10.0.0.9", false);
+        addRow("setting that can't be pushed", "B", "t|1|1|C|ip|B|LocalStoreDB|url|Server|http://elsewhere/", false);
+        addRow("one field too many", "B", "t|1|1|C|ip|B|LocalStoreDB|fserver_print|Pri|nter|x", false);
     }
     void pushedSettingIsParsed()
     {
@@ -117,15 +117,16 @@ private Q_SLOTS:
 
     void messagesReachTheirReceivers()
     {
-        const auto reaches = [](const char *from, const char *to, const char *header = "note") {
+        const auto isDelivered = [](const char *from, const char *to, const char *header = "note") {
             AsyncMessage message;
             message.fromClient = from;
             message.toClient = to;
             message.header = header;
             return AsyncMessageUtil::isAddressedTo(message, "LIN", "FO");
         };
-        QVERIFY(reaches("ZHOU", "") && reaches("ZHOU", "WANG,LIN") && reaches("ZHOU", "WANG,DEP:FO"));
-        QVERIFY(!reaches("ZHOU", "WANG,DEP:HK") && !reaches("LIN", "LIN") && !reaches("ZHOU", "", "MARQUEE"));
+        QVERIFY(isDelivered("ZHOU", "") && isDelivered("ZHOU", "WANG,LIN") && isDelivered("ZHOU", "WANG,DEP:FO"));
+        QVERIFY(!isDelivered("ZHOU", "WANG,DEP:HK") && !isDelivered("LIN", "LIN") &&
+                !isDelivered("ZHOU", "", "MARQUEE"));
 
         using Cycle = std::optional<int>;
         QCOMPARE(NotificationUtil::parsePollTicks("5"), Cycle(6));
@@ -136,16 +137,16 @@ private Q_SLOTS:
 
     void nextPollStartsAtNewestMessage()
     {
-        const auto message = [](const char *header, int time) {
+        const auto createMessage = [](const char *header, int time) {
             AsyncMessage message;
             message.header = header;
             message.timestamp = time;
             return message;
         };
-        QCOMPARE(
-            AsyncMessageUtil::latestTimestamp({message("note", 7), message("note", 5), message("MARQUEE", 99)}, "3"),
-            "7");
-        QCOMPARE(AsyncMessageUtil::latestTimestamp({message("MARQUEE", 99)}, "3"), "3");
+        QCOMPARE(AsyncMessageUtil::latestTimestamp(
+                     {createMessage("note", 7), createMessage("note", 5), createMessage("MARQUEE", 99)}, "3"),
+                 "7");
+        QCOMPARE(AsyncMessageUtil::latestTimestamp({createMessage("MARQUEE", 99)}, "3"), "3");
     }
 
     void queryTextIsEncoded()
