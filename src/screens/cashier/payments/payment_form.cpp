@@ -56,12 +56,12 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     // card itself.
     const auto hasCardNumber = [this] {
         const auto code = paymentCode();
-        if (isMemberPayment() || paymentKind() == PaymentKind::CardTerminal)
+        if (code.code.isEmpty() || isMemberPayment() || paymentKind() == PaymentKind::CardTerminal)
             return false;
         if (purpose == Hold)
             return true;
         if (purpose == Sale)
-            return !code.code.isEmpty() && ArticleSale::requiresCardNumber(code);
+            return ArticleSale::requiresCardNumber(code);
         return code.catDept == u"T";
     };
     const auto isAccountPayment = [this] { return purpose != Hold && purpose != Sale; };
