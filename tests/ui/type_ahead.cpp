@@ -292,6 +292,36 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
+    // The request doesn't block the window.
+    void anotherEnterDoesNotSendAgain()
+    {
+        QWidget window;
+        QLineEdit below;
+        QVERIFY(showWithFocus(window, below));
+        QList<CompletionHandler> sent;
+        auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"room", "rmno", new QLineEdit}},
+                                      [&](const QVariantMap &, const CompletionHandler &done) { sent << done; });
+        UserAction::begin(); // otherwise, the dialog would ignore keys until the user has noticed it
+        dialog->open();
+        const auto pressEnter = [&] {
+            QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+            QTest::qWait(50);
+        };
+        pressEnter();
+        pressEnter();
+        QCOMPARE(sent.size(), 1);
+        auto refused = Fault::businessFault({});
+        refused.isReported = true;
+        sent.first().failed()(refused);
+        QTest::qWait(50);
+        QCOMPARE(sent.size(), 1); // the second Enter was meant for the first attempt
+        pressEnter();
+        QCOMPARE(sent.size(), 2);
+        sent.clear(); // the user has refused a question
+        pressEnter();
+        QCOMPARE(sent.size(), 1);
+    }
+
     // While "Post charge" was disabled, the keys after its shortcut posted a refund.
     void rejectedShortcutDiscardsFollowingKeys()
     {

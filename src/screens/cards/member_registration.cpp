@@ -15,7 +15,6 @@
 #include "ui/dates/date_field.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
-#include "ui/input/type_ahead.h"
 #include "ui/panels/the_alert.h"
 
 namespace {
@@ -48,19 +47,12 @@ FieldRules requiredCodeRules(const char *missing, const char *unknown)
 void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<QString> &registered,
                       const CompletionHandler &done)
 {
-    // Keys wait until the registration has ended. Otherwise, another Enter would register the member again. After a
-    // failure, they must be released explicitly, because the fault's `retry` still refers to the callbacks.
-    const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(idNo));
-    const auto returnNumber = [registered, keysWait](const CardBase &card) { registered(card.cardNo); };
-    const auto refuse = [idNo, keysWait] { rejectField(idNo, "edit_vip_has_same_idno"); };
-    const auto fail = [done, keysWait](const Fault &fault) {
-        done.failed()(fault);
-        keysWait->reset();
-    };
+    const auto returnNumber = [registered](const CardBase &card) { registered(card.cardNo); };
+    const auto refuse = [idNo] { rejectField(idNo, "edit_vip_has_same_idno"); };
     const auto send = [=](const QString &latinName) {
         auto named = member;
         named.person.name2 = latinName;
-        named.registerMember(done.after(returnNumber), {idNo, refuse}, {idNo, fail});
+        named.registerMember(done.after(returnNumber), {idNo, refuse}, done);
     };
     const auto &person = member.person;
     person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, send}) : send(person.name2);

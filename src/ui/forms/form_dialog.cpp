@@ -2,6 +2,7 @@
 
 #include "hotel/calls/pending_request.h"
 #include "ui/forms/unsaved_changes.h"
+#include "ui/input/type_ahead.h"
 #include "ui/theme/theme.h"
 
 #include <QPushButton>
@@ -15,19 +16,35 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
     , fields(new FieldTable(this, fields))
 {
     const auto okCancelRow = okCancel([this, ok] {
-        FieldTable::submit({this->fields}, {this, [this, ok](const FormEdits &typed) {
-                                                const CompletionHandler done(
-                                                    this, [this] { close(); },
-                                                    [this](const Fault &fault) { failed(fault); });
-                                                const ActionScope actionScope(done.failed());
-                                                ok(typed, done);
-                                            }});
+        FieldTable::submit({this->fields}, {this, [this, ok](const FormEdits &typed) { send(typed, ok); }});
     });
     buttons = static_cast<QBoxLayout *>(okCancelRow.layout);
     new UnsavedChanges(
         this, {.isModified = [this] { return !isDiscarded && this->fields->countModified() >= confirmDiscardFrom; },
                .discard = [this] { isDiscarded = true; }});
     Column{this->fields->dialogForm(pairsALine), okCancelRow}.attachTo(content());
+}
+
+// Input for the dialog waits until the request has succeeded or failed, because another Enter would send it again. If
+// neither happens, for example because the user has refused a question, it waits until no copy of `done` exists.
+void FormDialog::send(const FormEdits &typed, const Ok &ok)
+{
+    const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
+    // Both functions end the pause explicitly, because the fault's `retry` and later requests may keep copies of
+    // `done`.
+    const CompletionHandler done(
+        this,
+        [this, inputPause] {
+            inputPause->reset();
+            close();
+        },
+        [this, inputPause](const Fault &fault) {
+            TypeAhead::discardQueuedInput();
+            inputPause->reset();
+            failed(fault);
+        });
+    const ActionScope actionScope(done.failed());
+    ok(typed, done);
 }
 
 void FormDialog::closeRequested()

@@ -80,6 +80,7 @@ private:
             isNew = record.isNew();
         fields->show(record);
     }
+    void send(const FormEdits &typed, const Ok &ok);
     void closeRequested() override;
     void failed(Fault fault);
     void closeAndReport();
