@@ -12,7 +12,7 @@ struct RegisterHotel : Record
     FIELD(QString, descript)
     FIELD(QString, province)
     FIELD(QString, city)
-    FIELD(QString, url) // the URLs of its server, separated by ","
+    FIELD(QString, url) // the URLs of the hotel's server, separated by ","
 };
 
 struct ListProvinceVO : Record

@@ -57,7 +57,8 @@ public:
         std::function<void(const QVariant &row, const Callback<std::optional<T>> &found)> load{};
         // Displays the saved record again after the user has cancelled. Only necessary for a form without a list.
         std::function<void()> showStored{};
-        // The nested record that contains the users who created and changed the record.
+        // Name of the nested record that tells who created and changed the record, such as "guestBase". Empty if the
+        // record itself tells it.
         const char *operationInfoPart = "";
     };
     RecordForm(QObject *owner, const Table &table)
