@@ -79,20 +79,21 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
     setWindowTitle(StaticVar::appName);
     setWindowIcon(icon("program"));
     const auto screenSize = screen()->availableSize();
-    const QSize design(1024, 768);
-    resize(design.scaled(screenSize, Qt::KeepAspectRatio));
-    // If the window with its title bar would be higher than the screen, maximizes it. fitScreen() sets the smaller size
-    // that the window gets if the user restores it.
+    const QSize designSize(1024, 768);
+    resize(designSize.scaled(screenSize, Qt::KeepAspectRatio));
+    // If the window with its title bar would be higher than the screen, maximizes it. fitWindowToScreen() sets the
+    // smaller size that the window gets if the user restores it.
     if (height() > screenSize.height() * 0.95) {
-        fitScreen();
+        fitWindowToScreen();
         setWindowState(Qt::WindowMaximized);
     }
     // On a large screen, the views have a larger minimum height. That is ignored, because the user may move the window
     // to a smaller screen.
     setMinimumHeight(std::min(540, screenSize.height() * 9 / 10));
-    EventLocator::listen(EventTypes::SWITCH_WINDOW, this, [this](const QString &command) { switchWindow(command); });
+    EventLocator::listen(EventTypes::SWITCH_WINDOW, this,
+                         [this](const QString &command) { handleSwitchCommand(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
-    switchTo(Login);
+    showView(Login);
     MySin::erase({this, [this](const MySin::Notice &notice) {
                       TheAlert::show(notice.descript, notice.title, TheAlert::YES, nullptr,
                                      {this, [page = notice.url](TheAlert::Button) { openWebPage(page); }});
@@ -107,7 +108,7 @@ ApplicationWindow::~ApplicationWindow()
         field->clearFocus();
 }
 
-void ApplicationWindow::fitScreen()
+void ApplicationWindow::fitWindowToScreen()
 {
     const auto screenArea = screen()->availableGeometry();
     setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, screenArea.size() * 0.9, screenArea));
@@ -120,7 +121,7 @@ bool ApplicationWindow::event(QEvent *event)
     const bool isHandled = QStackedWidget::event(event);
     const bool isResized = event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange;
     if (isResized && windowState() == Qt::WindowNoState && size().boundedTo(screen()->availableVirtualSize()) != size())
-        fitScreen();
+        fitWindowToScreen();
     return isHandled;
 }
 
@@ -138,24 +139,24 @@ bool ApplicationWindow::focusNextPrevChild(bool next)
     return true;
 }
 
-void ApplicationWindow::switchTo(int state)
+void ApplicationWindow::showView(int viewIndex)
 {
     // Closes all popups, because the next user must not see them.
-    if (state == Login)
+    if (viewIndex == Login)
         Popup::closeAll();
     else
         hideToast(); // the message was for the previous user
-    if (!views[state])
-        addWidget(views[state] = viewFactories[state]());
-    setCurrentWidget(views[state]);
+    if (!views[viewIndex])
+        addWidget(views[viewIndex] = viewFactories[viewIndex]());
+    setCurrentWidget(views[viewIndex]);
 }
 
-void ApplicationWindow::switchWindow(const QString &command)
+void ApplicationWindow::handleSwitchCommand(const QString &command)
 {
     if (command == StaticConst::LOGIN) {
-        switchTo(Main);
+        showView(Main);
     } else if (command == StaticConst::LOGOUT) {
-        switchTo(Login);
+        showView(Login);
         UserManager::clearUserManager();
         EventLocator::dispatchEvent(EventTypes::LOGOUT);
     } else if (command == StaticConst::EXIT) {

@@ -24,9 +24,9 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
-    void fitScreen();
-    void switchTo(int state);
-    void switchWindow(const QString &command);
+    void fitWindowToScreen();
+    void showView(int viewIndex);
+    void handleSwitchCommand(const QString &command);
 
     ViewFactory viewFactories[2];
     QWidget *views[2] = {};

@@ -36,7 +36,7 @@ void showPrintingToast()
         showToast(withDocumentName(printingDocuments().last(), Language::text("printing")), ToastKind::InProgress);
 }
 
-void finishPrinting(const QString &document)
+void removePrintingDocument(const QString &document)
 {
     printingDocuments().removeOne(document);
     hideToast();
@@ -46,14 +46,14 @@ void finishPrinting(const QString &document)
 // Shows the error in a dialog. A notice could be overlooked, and the user would believe that the document was printed.
 void showPrintError(const QString &document, const QString &text)
 {
-    finishPrinting(document);
+    removePrintingDocument(document);
     TheAlert::show(withDocumentName(document, text));
 }
 
 // Informs the user that the printer hasn't replied. If it prints the document later, the notice is removed.
 void showPrinterTimeout(const QString &document)
 {
-    finishPrinting(document);
+    removePrintingDocument(document);
     NoticeBar::showNotice("printer" + document, withDocumentName(document, Language::text("printer_silent")));
 }
 
@@ -61,7 +61,7 @@ void handlePrintReply(const QString &document, const DeviceReply &reply)
 {
     if (!reply.isSuccess())
         return showPrintError(document, LanguageUtil::getMessage(Language::text("print_faild"), reply.field(2)));
-    finishPrinting(document);
+    removePrintingDocument(document);
     NoticeBar::removeNotice("printer" + document); // showPrinterTimeout() has shown it
     if (printingDocuments().isEmpty())
         showToast(Language::text("print_success"));
@@ -119,18 +119,18 @@ void print(const DeviceCommand &command, const QString &document)
 
 void showOnGuestScreen()
 {
-    static QPointer<DeviceChannel> screen;
-    if (!screen)
-        screen = openPermanentChannel(IntSocketUtil::FUZHU, [](const DeviceReply &) {});
-    screen->send(IntSocketUtil::helper("10"));
+    static QPointer<DeviceChannel> guestScreenChannel;
+    if (!guestScreenChannel)
+        guestScreenChannel = openPermanentChannel(IntSocketUtil::FUZHU, [](const DeviceReply &) {});
+    guestScreenChannel->send(IntSocketUtil::helper("10"));
 }
 
 void requestTabletSignature(const ReportDocument &bill)
 {
-    static QPointer<DeviceChannel> tablet;
-    if (!tablet)
-        tablet = openPermanentChannel(IntSocketUtil::PADSIGN, handleSignatureReply);
-    tablet->send(IntSocketUtil::ipdaSignature(commandOrigin(), bill));
+    static QPointer<DeviceChannel> tabletChannel;
+    if (!tabletChannel)
+        tabletChannel = openPermanentChannel(IntSocketUtil::PADSIGN, handleSignatureReply);
+    tabletChannel->send(IntSocketUtil::ipdaSignature(commandOrigin(), bill));
 }
 
 } // namespace DeskDevices

@@ -49,7 +49,7 @@ bool saveWorkToTray()
 }
 
 // The user can't log out while a door card is being written, because the server records which user has written it.
-bool refuseWhileEncoding()
+bool refuseWhileEncodingCard()
 {
     if (!DoorCardManager::instance()->encoder.isBusy())
         return false;
@@ -71,7 +71,7 @@ void finishLogout(const QString &hotelCode)
 
 static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
 {
-    if (refuseWhileEncoding())
+    if (refuseWhileEncodingCard())
         return;
     if (!saveWorkToTray())
         return finishLogout(hotelCode);
@@ -88,16 +88,16 @@ static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
                    {.okLabel = Language::text("deal_with"), .yesLabel = Language::text("logout")});
 }
 
-void logout(QWidget *trayButton, const QString &hotelCode)
+void logout(QWidget *trayButton, const QString &nextHotelCode)
 {
     confirmScreenLeave({UserManager::sessionContext(),
-                        [hotelCode, button = QPointer(trayButton)] { confirmAndLogOut(button, hotelCode); }});
+                        [nextHotelCode, button = QPointer(trayButton)] { confirmAndLogOut(button, nextHotelCode); }});
 }
 
 static void confirmAndExit()
 {
     static QPointer<TheAlert> question;
-    if (question || refuseWhileEncoding())
+    if (question || refuseWhileEncodingCard())
         return;
     auto text = Language::text("system_not_check_out_program");
     if (saveWorkToTray())

@@ -107,8 +107,8 @@ void PoliceReporting::start()
     });
 }
 
-std::function<void()> PoliceReporting::storeReport(const QString &point, Num stay)
+std::function<void()> PoliceReporting::storeReport(const QString &eventCode, Num stay)
 {
-    serverReportTask(point, stay).save(QVariantMap{{"point", point}, {"stay", stay.toDouble()}});
-    return [=] { sendServerReport(point, stay); };
+    serverReportTask(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
+    return [=] { sendServerReport(eventCode, stay); };
 }

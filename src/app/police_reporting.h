@@ -9,9 +9,9 @@ namespace PoliceReporting {
 
 // Must be called at startup. From then on, the user is informed of reports that are delayed or rejected.
 void start();
-// Creates a report about a stay for the hotel's server. `point` is "CHECKIN", or "GUESTCHGIN" if the guest has a new
-// identity document. The report is stored on this workstation immediately, but only sent when the returned function is
-// called.
-std::function<void()> storeReport(const QString &point, Num stay);
+// Creates a report about a stay for the hotel's server. `eventCode` is "CHECKIN", or "GUESTCHGIN" if the guest has a
+// new identity document. The report is stored on this workstation immediately, but only sent when the returned function
+// is called.
+std::function<void()> storeReport(const QString &eventCode, Num stay);
 
 } // namespace PoliceReporting

@@ -60,14 +60,17 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
     isGive->setChecked(true);
     isGive->setEnabled(right.authFlag.startsWith(u'2'));
     QObject::connect(isGive, &QCheckBox::toggled, password, &QWidget::setEnabled);
-    const auto isKnown = [supervisor] { return !supervisor->text().isEmpty() && supervisor->isValidCode(); };
-    const auto isGiven = [=] { return !isGive->isChecked() || !password->text().trimmed().isEmpty(); };
+    const auto isSupervisorKnown = [supervisor] { return !supervisor->text().isEmpty() && supervisor->isValidCode(); };
+    const auto isPasswordGiven = [=] { return !isGive->isChecked() || !password->text().trimmed().isEmpty(); };
     auto *dialog = new FormDialog(
         "supervisor_title", QVariantMap(),
         {{"", "supervisor_right", new QLabel(localizedRightName(right))},
          {"", "guest_name", guests},
-         {"supervisor", "supervisor_code", supervisor, {.check = required("basic:username_required", isKnown)}},
-         {"password", "basic:password", password, {.check = required("basic:password_required", isGiven)}},
+         {"supervisor",
+          "supervisor_code",
+          supervisor,
+          {.check = required("basic:username_required", isSupervisorKnown)}},
+         {"password", "basic:password", password, {.check = required("basic:password_required", isPasswordGiven)}},
          {"", nullptr, isGive}},
         [=](const QVariantMap &typed, const CompletionHandler &done) {
             UserAuthTempFacadeService::saveUserAuthTemp(right.code, affected.accounts, affected.guestNames,

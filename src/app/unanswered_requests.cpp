@@ -91,7 +91,7 @@ void checkOutcome(const PendingRequest &lost)
 }
 
 // Removes the form of a reservation that was sent again from the tray, unless the user has edited the form since.
-void removeSentForm(const PendingRequest &sent)
+void removeSentStayFromTray(const PendingRequest &sent)
 {
     const auto stay = toRecord<FMasterDto>(sent.what);
     auto &tray = TrayManager::getInstance();
@@ -129,7 +129,7 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &a
                               const auto sent = [lost] {
                                   // If the user enters the same content again, this still counts as a duplicate.
                                   lost.markDoneWithoutReply();
-                                  removeSentForm(lost);
+                                  removeSentStayFromTray(lost);
                                   refreshOpenLists();
                                   showToast(lost.text + ": " + Language::text("comm_save_success"));
                               };

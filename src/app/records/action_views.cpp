@@ -37,7 +37,7 @@ protected:
 
 // When the window of an action closes, the focus returns to the action's button. If the user has pressed Enter twice by
 // accident, the second press must not trigger the action again, so the button ignores it.
-static void parkFocusWhenDone(ActionList *actions, QWidget *view)
+static void moveFocusToContainerWhenDone(ActionList *actions, QWidget *view)
 {
     QObject::connect(actions, &ActionList::done, view, [view] {
         auto *container = OCContainer::containerOf(view);
@@ -53,10 +53,10 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setSpacing(Theme::size(6));
     const auto &entries = actions->entries();
-    const bool hasMore =
+    const bool hasMoreMenu =
         std::any_of(entries.begin(), entries.end(), [](const ActionList::Entry &entry) { return entry.isInMoreMenu; });
-    auto *morePanel = hasMore ? new CalloutPanel("more", this) : nullptr;
-    auto *moreGrid = hasMore ? new QGridLayout(morePanel->content()) : nullptr;
+    auto *morePanel = hasMoreMenu ? new CalloutPanel("more", this) : nullptr;
+    auto *moreGrid = hasMoreMenu ? new QGridLayout(morePanel->content()) : nullptr;
     const auto addButton = [this, columns](const QString &caption) {
         auto *button = new ActionButton;
         setText(button, caption);
@@ -68,7 +68,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         return button;
     };
     QList<QPushButton *> buttons;
-    int barCount = 0;
+    int barButtonCount = 0;
     for (int i = 0; i < entries.size(); ++i) {
         const auto &entry = entries[i];
         const auto keys = withAlt(entry.keys);
@@ -87,13 +87,13 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
             button->setToolTip(
                 QStringList{button->text(), keys.toString(QKeySequence::NativeText)}.join(u' ').trimmed());
         });
-        barCount += !entry.isInMoreMenu;
+        barButtonCount += !entry.isInMoreMenu;
         buttons << button;
     }
     for (int column = 0; column < columns; ++column)
         grid->setColumnStretch(column, 1);
     if (!columns)
-        grid->setColumnStretch(int(buttons.size()) + hasMore, 1);
+        grid->setColumnStretch(int(buttons.size()) + hasMoreMenu, 1);
     const auto show = [actions, buttons, grid, moreGrid, columns] {
         constexpr int moreColumns = 3;
         int position = 0, morePosition = 0;
@@ -115,12 +115,13 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         }
     };
     connect(actions, &ActionList::refreshed, this, show);
-    parkFocusWhenDone(actions, this);
+    moveFocusToContainerWhenDone(actions, this);
     actions->refresh();
-    if (hasMore) { // created after all others, so that it comes last in the tab order
+    if (hasMoreMenu) { // created after all others, so that it comes last in the tab order
         auto *more = addButton("more");
         more->setIcon(icon("more"));
-        grid->addWidget(more, columns ? barCount / columns : 0, columns ? barCount % columns : int(buttons.size()));
+        grid->addWidget(more, columns ? barButtonCount / columns : 0,
+                        columns ? barButtonCount % columns : int(buttons.size()));
         moreGrid->setSpacing(Theme::size(6));
         morePanel->arrowStyle = "bottom";
         connect(more, &QPushButton::clicked, this, [morePanel, more] { morePanel->open(more); });
@@ -165,7 +166,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
             tiles[i]->setEnabled(this->actions->state(i).enabled);
         }
     });
-    parkFocusWhenDone(actions, this);
+    moveFocusToContainerWhenDone(actions, this);
     actions->refresh();
 }
 

@@ -61,11 +61,11 @@ void ActionList::check(const Checks &checks, const std::function<void()> &passed
         prepareAndRun();
 }
 
-void ActionList::handleSuccess(int action, const QString &success)
+void ActionList::handleSuccess(int action, const QString &successMessage)
 {
     const ActionScope noAction(nullptr); // calls that reload data after the action don't belong to it
-    if (!success.isEmpty())
-        showToast(Language::text(success));
+    if (!successMessage.isEmpty())
+        showToast(Language::text(successMessage));
     Q_EMIT done(allEntries[action].caption);
 }
 

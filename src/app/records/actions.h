@@ -156,7 +156,7 @@ protected:
     virtual QList<ActionState> computeStates() const = 0;
     virtual void start(int action) = 0;
     void check(const Checks &checks, const std::function<void()> &passed);
-    void handleSuccess(int action, const QString &success);
+    void handleSuccess(int action, const QString &successMessage);
     void handleFailure(int action, const Fault &fault);
     void reportUnknownOutcome(int action);
     QString questionWithNames(const QString &question, QStringList names) const;

@@ -1,7 +1,7 @@
 #include "app/records/list_actions.h"
 
 // The captions of actions that add a row. The new row is selected afterwards.
-static const QSet<QString> addingActions{"add_label", "invoice_new"};
+static const QSet<QString> actionsThatAddRow{"add_label", "invoice_new"};
 
 void ActionList::bindToSelection(Grid *grid, const char *defaultAction)
 {
@@ -19,7 +19,7 @@ void ActionList::bindToSelection(ListView *list, const char *defaultAction)
 {
     bindToSelection(list->grid, defaultAction);
     connect(this, &ActionList::done, list, [this, list](const QString &caption) {
-        list->reloadAfterChange(!isOutcomeUnknown, addingActions.contains(caption));
+        list->reloadAfterChange(!isOutcomeUnknown, actionsThatAddRow.contains(caption));
     });
 }
 

@@ -21,20 +21,20 @@ public:
     explicit BusyMask(std::chrono::milliseconds cancelOfferDelay)
         : slowServerBox(this)
     {
-        timeout.setInterval(cancelOfferDelay);
-        connect(&timeout, &QTimer::timeout, this, [this] { offerToStopWaiting(); });
+        cancelOfferTimer.setInterval(cancelOfferDelay);
+        connect(&cancelOfferTimer, &QTimer::timeout, this, [this] { offerToCancelRequest(); });
         connect(Service::dispatcher(), &Service::busyStarted, this, [this] {
             isActive = true;
             qApp->installEventFilter(this);
             QApplication::setOverrideCursor(Qt::BusyCursor);
-            timeout.start();
+            cancelOfferTimer.start();
         });
         connect(Service::dispatcher(), &Service::busyEnded, this, [this] {
             isActive = false;
             qApp->removeEventFilter(this);
             QApplication::restoreOverrideCursor();
-            hideStopOffer();
-            timeout.stop();
+            hideCancelOffer();
+            cancelOfferTimer.stop();
             inputPause.reset();
         });
     }
@@ -61,10 +61,10 @@ protected:
         switch (event->type()) {
         case QEvent::KeyPress:
             // Esc cancels the request, but only if the box was visible long enough for the user to read it.
-            if (static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape || !offeredSince.isValid() ||
-                !offeredSince.hasExpired(TypeAhead::typingPause.count()))
+            if (static_cast<QKeyEvent *>(event)->key() != Qt::Key_Escape || !timeSinceCancelOffer.isValid() ||
+                !timeSinceCancelOffer.hasExpired(TypeAhead::typingPause.count()))
                 return false;
-            stopWaiting();
+            cancelRequests();
             return true;
         case QEvent::MouseMove:
             return !slowServerBox.containsPoint(static_cast<QMouseEvent *>(event)->globalPosition().toPoint());
@@ -81,32 +81,32 @@ protected:
 private:
     // Shows a box in which the user can cancel the request. The user may be typing meanwhile. These keys stay queued,
     // so only Esc and the mouse control the box.
-    void offerToStopWaiting()
+    void offerToCancelRequest()
     {
         if (!Service::hasBlockingCalls())
             return;
-        timeout.stop();
-        offeredSince.start();
+        cancelOfferTimer.stop();
+        timeSinceCancelOffer.start();
         slowServerBox.setText(Language::text("server_slow"));
-        slowServerBox.showWithoutFocus({this, [this] { stopWaiting(); }});
+        slowServerBox.showWithoutFocus({this, [this] { cancelRequests(); }});
     }
-    void hideStopOffer()
+    void hideCancelOffer()
     {
-        if (offeredSince.isValid())
+        if (timeSinceCancelOffer.isValid())
             slowServerBox.hide();
-        offeredSince.invalidate();
+        timeSinceCancelOffer.invalidate();
     }
-    void stopWaiting()
+    void cancelRequests()
     {
-        hideStopOffer();
+        hideCancelOffer();
         TypeAhead::discardQueuedInput();
-        timeout.start();
+        cancelOfferTimer.start();
         Service::cancelBlockingCalls();
     }
 
     std::shared_ptr<void> inputPause;
-    QTimer timeout;
-    QElapsedTimer offeredSince;
+    QTimer cancelOfferTimer;
+    QElapsedTimer timeSinceCancelOffer;
     ProgressView slowServerBox;
 };
 

@@ -16,14 +16,14 @@ DeviceButton::DeviceButton(const char *icon, const char *textKey)
 }
 
 void DeviceButton::connectDevice(const QString &channel, QObject *owner, DeviceChannel::ReplyHandler answered,
-                                 std::function<void()> lost)
+                                 std::function<void()> connectionLost)
 {
     setState(Language::text("now_chech_service"));
     delete device;
-    device = new DeviceChannel(channel, owner, std::move(answered), [this, lost](const QString &error) {
+    device = new DeviceChannel(channel, owner, std::move(answered), [this, connectionLost](const QString &error) {
         setState(error);
-        if (lost)
-            lost();
+        if (connectionLost)
+            connectionLost();
     });
 }
 

@@ -39,20 +39,20 @@ void ErrorMsgWnd::show(const QString &title, const QString &text, const QString 
         window = new ErrorMsgWnd;
 
     // These words are part of the URLs of the group server and the member server.
-    const char *otherServer = detail.contains("rurudeder")    ? "groupConnError"
-                              : detail.contains("dodurozuzo") ? "memberConnError"
-                                                              : nullptr;
+    const char *otherServerErrorKey = detail.contains("rurudeder")    ? "groupConnError"
+                                      : detail.contains("dodurozuzo") ? "memberConnError"
+                                                                      : nullptr;
     window->setTitleText(title);
-    window->faultString->setText(otherServer      ? Language::text(otherServer)
-                                 : text.isEmpty() ? Language::text("fault_title")
-                                                  : text);
-    window->faultDetail->setPlainText(otherServer ? text + '\n' + detail : detail);
+    window->faultString->setText(otherServerErrorKey ? Language::text(otherServerErrorKey)
+                                 : text.isEmpty()    ? Language::text("fault_title")
+                                                     : text);
+    window->faultDetail->setPlainText(otherServerErrorKey ? text + '\n' + detail : detail);
     // Hotels can hide technical details from users without the right "sys!code".
-    const bool hidden = SysOptionUtil::getSysOptionByCatalogItem("system", "hide_syserror_detail") == "T" &&
-                        UserManager::checkAuth("sys!code") != "1";
-    const bool saysMore = !hidden && window->faultDetail->toPlainText() != window->faultString->text();
-    window->detailButton->setVisible(saysMore);
-    window->detailButton->setChecked(saysMore);
-    window->faultDetail->setVisible(saysMore);
+    const bool isDetailHidden = SysOptionUtil::getSysOptionByCatalogItem("system", "hide_syserror_detail") == "T" &&
+                                UserManager::checkAuth("sys!code") != "1";
+    const bool hasMoreDetail = !isDetailHidden && window->faultDetail->toPlainText() != window->faultString->text();
+    window->detailButton->setVisible(hasMoreDetail);
+    window->detailButton->setChecked(hasMoreDetail);
+    window->faultDetail->setVisible(hasMoreDetail);
     window->open();
 }

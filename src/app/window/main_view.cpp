@@ -25,7 +25,7 @@
 namespace {
 
 // Sets the tile size of the room board. Tiles below a minimum size are enlarged, because their text wouldn't fit.
-void setBoardStyle(const std::optional<RoomStaClass> &answer)
+void setRoomBoardStyle(const std::optional<RoomStaClass> &answer)
 {
     auto style = std::make_shared<RoomStaClass>(answer.value_or(RoomStaClass()));
     if (style->width < 75)
@@ -92,8 +92,8 @@ void MainView::opened()
     clock.start();
     reminders.start();
     // Runs in the background, so that the keyboard works immediately.
-    const BackgroundScope background({openContext(), [](const Fault &) { setBoardStyle({}); }});
-    FRoomFacadeService::findRoomStaClass({}, {openContext(), setBoardStyle});
+    const BackgroundScope background({openContext(), [](const Fault &) { setRoomBoardStyle({}); }});
+    FRoomFacadeService::findRoomStaClass({}, {openContext(), setRoomBoardStyle});
     middleContent->openView(StaticConst::CLIENT_HOME);
 }
 

@@ -35,8 +35,8 @@ QWidget *lastUsedList(const QWidget *screen)
     auto *focused = screen->focusWidget();
     if (qobject_cast<QAbstractItemView *>(focused))
         return focused;
-    const bool isAction = focused && qobject_cast<ActionBar *>(focused->parentWidget());
-    const auto lists = isAction ? screen->findChildren<QAbstractItemView *>() : QList<QAbstractItemView *>();
+    const bool isActionFocused = focused && qobject_cast<ActionBar *>(focused->parentWidget());
+    const auto lists = isActionFocused ? screen->findChildren<QAbstractItemView *>() : QList<QAbstractItemView *>();
     const auto hasSelection = [](const QAbstractItemView *list) {
         return list->isVisible() && list->selectionModel() && list->selectionModel()->hasSelection();
     };
@@ -108,11 +108,11 @@ bool MiddleContent::hasScreen(const QString &key) const
                        [&](const Screen &screen) { return screen.key == key && screen.make; });
 }
 
-HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayItem)
+HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayItemId)
 {
     auto &clients = screensByKey[key];
     // Prefers the screen in which this record is still open. Otherwise, uses one without an unfinished record.
-    for (const auto id : {trayItem, Num()})
+    for (const auto id : {trayItemId, Num()})
         if (const auto found = std::ranges::find(clients, id, &HistroyClient::openTrayItemId); found != clients.end())
             return *found;
     const auto screen =
@@ -140,7 +140,7 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
             history.removeFirst();
         history.append({key, data});
         position = history.size() - 1;
-        openEntry(history.last());
+        showHistoryEntry(history.last());
     };
     requestLeave(open);
 }
@@ -157,7 +157,7 @@ void MiddleContent::closeCurrent()
 {
     if (!current)
         return;
-    history[position].focusedList = lastUsedList(current);
+    history[position].lastUsedList = lastUsedList(current);
     if (auto *field = current->focusWidget(); field && field->hasFocus())
         field->clearFocus(); // a code field only reports its value when it loses the focus
     history[position].data = current->returnHistroyData();
@@ -194,7 +194,7 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
     current ? FieldTable::runAfterCodesLoaded(current, then) : then();
 }
 
-void MiddleContent::openEntry(HistoryEntry entry)
+void MiddleContent::showHistoryEntry(HistoryEntry entry)
 {
     ProgressView loadingBox;
     if (!screensByKey.contains(entry.key)) {
@@ -210,7 +210,7 @@ void MiddleContent::openEntry(HistoryEntry entry)
     Q_EMIT navigationChanged();
     // The button that opened the screen had the focus and may be gone now. Without a focused widget, the window gets no
     // key presses.
-    const auto restoreFocus = [this, next, list = entry.focusedList] {
+    const auto restoreFocus = [this, next, list = entry.lastUsedList] {
         if (current != next || Popup::covers(next))
             return;
         const auto *focused = window()->focusWidget();
@@ -231,7 +231,7 @@ void MiddleContent::moveInHistory(int step)
         return;
     closeCurrent();
     position += step;
-    openEntry(history[position]);
+    showHistoryEntry(history[position]);
 }
 
 void MiddleContent::backward()
@@ -258,7 +258,7 @@ void MiddleContent::popTo(const QString &key, const QVariant &data)
     closeCurrent();
     history.resize(position);
     history.append({key, data});
-    openEntry(history.last());
+    showHistoryEntry(history.last());
 }
 
 void MiddleContent::refresh()

@@ -114,14 +114,14 @@ private:
         QString key;
         QVariant data;
         // The list that the user has used last. It gets the focus again when the user comes back.
-        QPointer<QWidget> focusedList{};
+        QPointer<QWidget> lastUsedList{};
     };
 
     void requestLeave(std::function<void()> go);
-    void openEntry(HistoryEntry entry);
+    void showHistoryEntry(HistoryEntry entry);
     void closeCurrent();
     void moveInHistory(int step);
-    HistroyClient *findOrCreateScreen(const QString &key, Num trayItem);
+    HistroyClient *findOrCreateScreen(const QString &key, Num trayItemId);
 
     QList<Screen> screens;
     QHash<QString, QList<HistroyClient *>> screensByKey;

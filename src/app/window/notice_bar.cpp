@@ -58,22 +58,22 @@ void NoticeBar::showNotice(const QString &name, const QString &text, QList<Answe
     showNotice({{name, text, answers, topic}});
 }
 
-void NoticeBar::showNotice(const QList<Notice> &ordered)
+void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
 {
-    if (!bar || ordered.isEmpty())
+    if (!bar || orderedNotices.isEmpty())
         return;
     auto &all = bar->notices;
     const auto isListed = [&](const Notice &notice) {
-        return std::ranges::any_of(ordered, [&](const Notice &other) { return other.name == notice.name; });
+        return std::ranges::any_of(orderedNotices, [&](const Notice &other) { return other.name == notice.name; });
     };
-    const bool hasNew = std::ranges::count_if(all, isListed) < ordered.size();
+    const bool hasNew = std::ranges::count_if(all, isListed) < orderedNotices.size();
     const auto position = std::ranges::find_if(all, [&](const Notice &notice) {
-        return hasNew ? ordered.first().topic == WaitingGuest || notice.topic != WaitingGuest : isListed(notice);
+        return hasNew ? orderedNotices.first().topic == WaitingGuest || notice.topic != WaitingGuest : isListed(notice);
     });
     const auto index = position - all.begin();
     all.removeIf(isListed);
-    for (qsizetype i = 0; i < ordered.size(); ++i)
-        all.insert(index + i, ordered[i]);
+    for (qsizetype i = 0; i < orderedNotices.size(); ++i)
+        all.insert(index + i, orderedNotices[i]);
     bar->scheduleUpdate();
 }
 

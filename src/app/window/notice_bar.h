@@ -42,7 +42,7 @@ public:
     static void showNotice(const QString &name, const QString &text, QList<Answer> answers = {}, Topic topic = General);
     // Shows several notices in the given order, such as all wake-up calls that are due. They may include notices that
     // are already in the bar. If at least one is new, all of them move to the front.
-    static void showNotice(const QList<Notice> &ordered);
+    static void showNotice(const QList<Notice> &orderedNotices);
     static bool hasNotice(const QString &name);
     static void removeNotice(const QString &name) { extractNotices(name); }
     // Removes and returns the notices with this name. A dialog can show their content instead, and add them again

@@ -32,17 +32,17 @@ public:
     {
         views.removeOne(view);
         views.append(view);
-        countdown.stop();
+        autoOkTimer.stop();
         if (view->ok) {
-            remaining = autoOkCount;
-            countdown.start();
+            secondsUntilAutoOk = autoOkCount;
+            autoOkTimer.start();
         }
         update();
     }
     void remove(ProgressView *view)
     {
         if (!views.isEmpty() && views.last() == view)
-            countdown.stop();
+            autoOkTimer.stop();
         if (views.removeOne(view))
             update();
     }
@@ -64,8 +64,9 @@ public:
         bar->setValue(view->permille);
         ok->setVisible(bool(view->ok));
         cancel->setVisible(bool(view->cancel));
-        ok->setText(countdown.isActive() ? QStringLiteral("%1(%2)").arg(Language::text("okLabel")).arg(remaining)
-                                         : Language::text("okLabel"));
+        ok->setText(autoOkTimer.isActive()
+                        ? QStringLiteral("%1(%2)").arg(Language::text("okLabel")).arg(secondsUntilAutoOk)
+                        : Language::text("okLabel"));
         if (isOpen())
             adjustSize();
         else
@@ -95,9 +96,9 @@ private:
         bar->setTextVisible(false);
         setFixedWidth(Theme::size(550));
         setDefaultButton(ok);
-        countdown.setInterval(1000);
-        connect(&countdown, &QTimer::timeout, this, [this] {
-            if (--remaining > 0)
+        autoOkTimer.setInterval(1000);
+        connect(&autoOkTimer, &QTimer::timeout, this, [this] {
+            if (--secondsUntilAutoOk > 0)
                 update();
             else
                 ok->click();
@@ -108,15 +109,15 @@ private:
 
     void runCallback(Callback<> ProgressView::*button)
     {
-        countdown.stop();
+        autoOkTimer.stop();
         update();
         if (!views.isEmpty())
             (views.last()->*button)();
     }
 
     QList<ProgressView *> views;
-    QTimer countdown;
-    int remaining = 0;
+    QTimer autoOkTimer;
+    int secondsUntilAutoOk = 0;
     QLabel *title, *text;
     QProgressBar *bar;
     QPushButton *ok, *cancel;

@@ -36,9 +36,9 @@ QString hoursUntilAudit() { return SysOptionUtil::getSysOptionByCatalogItem("sys
 Reminders::Reminders(QObject *parent)
     : QObject(parent)
     , alarmTask(61, [this] { showDueAlarms(); })
-    , reportTask(1800, [this] { checkReports(); })
-    , auditOptionTask(1, [this] { tickAuditTaskIfEnabled(); })
-    , auditTask(30, [this] { warnIfAuditOverdue(); })
+    , reportTask(1800, [this] { checkReportsAndVersion(); })
+    , auditOptionCheckTask(1, [this] { runAuditWarningTaskIfEnabled(); })
+    , auditWarningTask(30, [this] { warnIfAuditOverdue(); })
     , businessDayTask(30, [] { BusinessDay::refresh(); })
 {
     connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
@@ -72,14 +72,14 @@ QString Reminders::settingOfferText(const AsyncMessageUtil::Setting &setting, co
 
 // Shows a notice in which the user can accept a setting from another workstation, such as the address of a shared
 // printer.
-void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation)
+void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &senderWorkStation)
 {
     // Stores the offer until it is answered. Another user who logs in later may also answer it.
     const auto path = hotelStorePath("offered settings");
     SealedStore::save(path, setting.key,
-                      QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", workStation}});
+                      QVariantMap{{"key", setting.key}, {"value", setting.value}, {"workStation", senderWorkStation}});
     const auto removeOffer = [path, key = setting.key] { SealedStore::remove(path, key); };
-    NoticeBar::showNotice("setting" + setting.key, settingOfferText(setting, workStation),
+    NoticeBar::showNotice("setting" + setting.key, settingOfferText(setting, senderWorkStation),
                           {{"yesLabel",
                             {this,
                              [=] {
@@ -93,7 +93,7 @@ void Reminders::start()
 {
     alarmTask.start();
     reportTask.start();
-    auditOptionTask.start();
+    auditOptionCheckTask.start();
     businessDayTask.start();
     bizDateNotifier = DateUtils::bizDate.addNotifier([this] { handleNewBusinessDay(); });
 }
@@ -102,17 +102,18 @@ void Reminders::stop()
 {
     alarmTask.stop();
     reportTask.stop();
-    auditOptionTask.stop();
+    auditOptionCheckTask.stop();
     businessDayTask.stop();
     bizDateNotifier = {};
     shownAlarmTimes.clear();
 }
 
-QList<AlarmClock> Reminders::filterDue(QList<AlarmClock> alarms, const QDateTime &now, double before, double after)
+QList<AlarmClock> Reminders::filterDue(QList<AlarmClock> alarms, const QDateTime &now, double overdueMinutes,
+                                       double upcomingMinutes)
 {
     alarms.removeIf([&](const AlarmClock &alarm) {
-        return !alarm.times.isValid() || alarm.times < DateUtils::addMinutes(now, -before) ||
-               alarm.times > DateUtils::addMinutes(now, after);
+        return !alarm.times.isValid() || alarm.times < DateUtils::addMinutes(now, -overdueMinutes) ||
+               alarm.times > DateUtils::addMinutes(now, upcomingMinutes);
     });
     std::ranges::stable_sort(alarms, {}, &AlarmClock::times);
     return alarms;
@@ -157,7 +158,7 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     QApplication::beep();
 }
 
-void Reminders::checkReports()
+void Reminders::checkReportsAndVersion()
 {
     // Runs in the background, so that the user can continue typing.
     const IgnoreFailures background;
@@ -170,21 +171,21 @@ void Reminders::checkReports()
         windowHooks.checkVersion();
 }
 
-void Reminders::rebuildReports(bool choose)
+void Reminders::rebuildReports(bool letsUserChoose)
 {
     if (rebuildWindow)
         return;
     if (windowHooks.rebuildReports)
-        rebuildWindow = windowHooks.rebuildReports(choose);
+        rebuildWindow = windowHooks.rebuildReports(letsUserChoose);
     else
         showMissingFeature("handle_report_again");
 }
 
-void Reminders::tickAuditTaskIfEnabled()
+void Reminders::runAuditWarningTaskIfEnabled()
 {
     const auto hours = hoursUntilAudit();
     if (!hours.isNull() && hours != "0")
-        auditTask.tick();
+        auditWarningTask.tick();
 }
 
 bool Reminders::isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now)

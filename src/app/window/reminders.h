@@ -19,8 +19,9 @@ public:
     // Called shortly after the login, when the first screen is complete.
     void showLoginReminders();
 
-    // Returns the alarms that are due between `before` minutes ago and `after` minutes from now, the earliest first.
-    static QList<AlarmClock> filterDue(QList<AlarmClock> alarms, const QDateTime &now, double before, double after);
+    // Returns the alarms that are due between `overdueMinutes` ago and `upcomingMinutes` from now, the earliest first.
+    static QList<AlarmClock> filterDue(QList<AlarmClock> alarms, const QDateTime &now, double overdueMinutes,
+                                       double upcomingMinutes);
     // `hours` is the hotel's option for the time of the warning, in hours after the beginning of the business day.
     static bool isAuditOverdue(const QDateTime &bizDate, const QString &hours, const QDateTime &now);
     // Whether the computer's time zone differs from the hotel's.
@@ -33,16 +34,16 @@ private:
     // New alarms are shown immediately. All alarms are shown again every minute until the user has answered them.
     enum AlarmFilter { All, New };
     void showDueAlarms(AlarmFilter filter = All);
-    void offerSetting(const AsyncMessageUtil::Setting &setting, const QString &workStation);
-    void checkReports();
-    // Called every second. Runs auditTask only if the hotel has turned on the warning.
-    void tickAuditTaskIfEnabled();
+    void offerSetting(const AsyncMessageUtil::Setting &setting, const QString &senderWorkStation);
+    void checkReportsAndVersion();
+    // Called every second. Runs auditWarningTask only if the hotel has turned on the warning.
+    void runAuditWarningTaskIfEnabled();
     void warnIfAuditOverdue();
     void handleNewBusinessDay();
-    void rebuildReports(bool choose);
+    void rebuildReports(bool letsUserChoose);
 
     // After a logout, these tasks are stopped. They continue their current interval after the next login.
-    PeriodicTask alarmTask, reportTask, auditOptionTask, auditTask, businessDayTask;
+    PeriodicTask alarmTask, reportTask, auditOptionCheckTask, auditWarningTask, businessDayTask;
     QHash<QString, QDateTime> shownAlarmTimes; // by alarm id
     QPointer<QWidget> rebuildWindow;
     QPropertyNotifier bizDateNotifier;

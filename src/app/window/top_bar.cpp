@@ -83,13 +83,13 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
     auto *home = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
     auto *staffLink = makeToolButton("phone", "wechat_link", windowHooks.staffLink);
-    auto *minimize =
+    auto *minimizeButton =
         makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
     auto *leave = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
-    auto *resetCache = new ResetCacheButton;
-    resetCache->setAutoRaise(true);
-    resetCache->setFocusPolicy(Qt::NoFocus);
-    connect(resetCache, &ResetCacheButton::logoutRequested, this, [this] { logout(tray); });
+    auto *resetCacheButton = new ResetCacheButton;
+    resetCacheButton->setAutoRaise(true);
+    resetCacheButton->setFocusPolicy(Qt::NoFocus);
+    connect(resetCacheButton, &ResetCacheButton::logoutRequested, this, [this] { logout(tray); });
     connect(area, &MiddleContent::navigationChanged, this, &TopContent::updateNavigation);
 
     DoubleClickFilter::allowRepeatedClicks(back);
@@ -128,8 +128,8 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
             user,
             help,
             about,
-            resetCache,
-            minimize,
+            resetCacheButton,
+            minimizeButton,
             leave};
     bar->setContentsMargins(gap, 0, gap, 0);
     bar->setSpacing(gap / 4);
@@ -139,7 +139,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     connect(&DayUseShow::getInstance(), &DayUseShow::changed, this, [this] {
         setBadgeCount(dayUse, double(DayUseShow::getInstance().rows().size()));
         if (NoticeBar::hasNotice("dayUse") && notifiedDayUseRooms != DayUseShow::getInstance().roomNumbers())
-            notifyDayUseRooms();
+            updateDayUseNotice();
     });
     connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this,
             [] { DayUseShow::getInstance().getDayUseRoomList(); });
@@ -152,13 +152,13 @@ void TopContent::opened()
     about->setVisible(!LoadConfig::isTrain);
     mail->setVisible(Views::hasClient(StaticConst::CLIENT_MESSAGE));
     EventLocator::listen(EventTypes::AUDIT_COMPLETE, openContext(), [this] { refreshTime(); });
-    EventLocator::listen(EventTypes::DAYUSECHANGE, openContext(), [this] { notifyDayUseRooms(); });
+    EventLocator::listen(EventTypes::DAYUSECHANGE, openContext(), [this] { updateDayUseNotice(); });
     refreshTime();
     updateNavigation();
     search->setFocus();
 }
 
-void TopContent::notifyDayUseRooms()
+void TopContent::updateDayUseNotice()
 {
     notifiedDayUseRooms = DayUseShow::getInstance().roomNumbers();
     if (notifiedDayUseRooms.isEmpty())

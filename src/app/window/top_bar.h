@@ -27,7 +27,7 @@ protected:
 private:
     void updateNavigation();
     // Shows a notice with the rooms whose day-use guests should leave now. If there are none, removes the notice.
-    void notifyDayUseRooms();
+    void updateDayUseNotice();
 
     MiddleContent *area;
     QToolButton *back, *forward, *refresh;
