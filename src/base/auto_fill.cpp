@@ -40,11 +40,12 @@ void AutoFill::updateField(const Field &field, const QByteArray &source, const Q
         state.valuesBySource.insert(source, value);
     else
         state.valuesBySource.remove(source);
-    const auto highestSource = std::find_if(field.sources.begin(), field.sources.end(), [&](const QByteArray &name) {
-        return state.valuesBySource.contains(name);
-    });
-    const auto newValue =
-        highestSource == field.sources.end() ? state.originalValue : state.valuesBySource.value(*highestSource);
+    const auto highestPrioritySource =
+        std::find_if(field.sources.begin(), field.sources.end(),
+                     [&](const QByteArray &name) { return state.valuesBySource.contains(name); });
+    const auto newValue = highestPrioritySource == field.sources.end()
+                              ? state.originalValue
+                              : state.valuesBySource.value(*highestPrioritySource);
     if (!field.isRequired || !newValue.toString().isEmpty())
         write(field.name, newValue);
     state.displayedValue = read(field.name);

@@ -7,11 +7,11 @@ QString columnToFieldName(const QString &column)
     if (column.startsWith(u"c_0x")) // such columns define the row's colour
         return column;
     QString name;
-    bool capital = false;
+    bool isNextCapital = false;
     for (const QChar letter : column) {
         if (letter != u'_')
-            name += capital ? letter.toUpper() : letter;
-        capital = letter == u'_';
+            name += isNextCapital ? letter.toUpper() : letter;
+        isNextCapital = letter == u'_';
     }
     return name;
 }

@@ -80,34 +80,34 @@ QString format(const QDateTime &date, const QString &mask)
         const QChar letter = letters[i];
         for (count = 1; i + count < letters.size() && letters[i + count] == letter;)
             ++count;
-        const auto number = [&](int value) { result += QString::number(value).rightJustified(count, u'0'); };
+        const auto appendNumber = [&](int value) { result += QString::number(value).rightJustified(count, u'0'); };
         switch (letter.unicode()) {
         case 'Y':
-            number(count == 2 ? day.year() % 100 : day.year());
+            appendNumber(count == 2 ? day.year() % 100 : day.year());
             break;
         case 'M':
-            number(day.month());
+            appendNumber(day.month());
             break;
         case 'D':
-            number(day.day());
+            appendNumber(day.day());
             break;
         case 'E':
             result += weekday(day.dayOfWeek(), count > 3);
             break;
         case 'J':
-            number(time.hour());
+            appendNumber(time.hour());
             break;
         case 'H':
-            number(time.hour() ? time.hour() : 24);
+            appendNumber(time.hour() ? time.hour() : 24);
             break;
         case 'N':
-            number(time.minute());
+            appendNumber(time.minute());
             break;
         case 'S':
-            number(time.second());
+            appendNumber(time.second());
             break;
         case 'Q':
-            number(time.msec());
+            appendNumber(time.msec());
             break;
         default:
             result += QString(count, letter);

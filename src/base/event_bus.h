@@ -14,8 +14,8 @@ struct CommonEvent
 
 // Registers the handlers of events and calls them. An event that isn't a broadcast has only one handler: while it is
 // registered, listen() ignores all others. A handler is removed when its owner is destroyed.
-//     EventLocator::listen(EventTypes::MASTER_REFRESH, openContext(), [this](const QString &step) { refresh(step); });
-//     EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, "masterStep4");
+//     EventLocator::listen(EventTypes::MASTER_REFRESH, contextWhileOpen(), [this](const QString &step) { refresh(step);
+//     }); EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, "masterStep4");
 class EventLocator
 {
 public:

@@ -227,7 +227,7 @@ bool convertTo(const QMetaType &type, void *target, const QVariant &value)
            assign(record->type, isPart ? record->part.emplace(target) : target, converted.constData());
 }
 
-bool equalRecords(const RecordType &type, const void *a, const void *b)
+bool areRecordsEqual(const RecordType &type, const void *a, const void *b)
 {
     return std::all_of(type.fields.begin(), type.fields.end(), [&](const RecordField &field) {
         const TemporaryValue left(field.type), right(field.type);

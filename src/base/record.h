@@ -73,7 +73,8 @@ struct RecordField
             call(row, value, QMetaObject::WriteProperty);
     }
     void writeText(void *row, const QString &text) const;
-    // Returns the record in a Part, or an invalid QVariant if it is missing.
+    // Returns the value of the field. For an optional record (kind Part), returns the record, or an invalid QVariant if
+    // it is unset.
     QVariant value(const void *row) const;
     // Converts the value if necessary. Returns whether that succeeded.
     bool setValue(void *row, const QVariant &value) const;
@@ -200,12 +201,12 @@ struct TypeOf<std::optional<T>>
 template <IsRecord T>
 inline constexpr bool qIsRelocatable<T> = true;
 
-bool equalRecords(const RecordType &type, const void *a, const void *b);
+bool areRecordsEqual(const RecordType &type, const void *a, const void *b);
 
 template <IsRecord T>
 bool operator==(const T &a, const T &b)
 {
-    return equalRecords(RecordType::of<T>(), &a, &b);
+    return areRecordsEqual(RecordType::of<T>(), &a, &b);
 }
 
 // Copies all fields that exist in both record types. Other fields of `to` keep their value.

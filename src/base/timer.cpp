@@ -12,8 +12,8 @@ QTimer *TimerUtil::timer()
     return timer;
 }
 
-PeriodicTask::PeriodicTask(int ticks, std::function<void()> work)
-    : interval(ticks)
+PeriodicTask::PeriodicTask(int seconds, std::function<void()> work)
+    : interval(seconds)
     , work(std::move(work))
 {}
 

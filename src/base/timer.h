@@ -8,16 +8,16 @@ namespace TimerUtil {
 QTimer *timer();
 } // namespace TimerUtil
 
-// Runs `work` every `ticks` seconds. After stop(), start() continues the current interval instead of beginning a new
-// one.
+// Runs `work` at an interval of `seconds`. After stop(), start() continues the current interval instead of beginning a
+// new one.
 class PeriodicTask : public QObject
 {
 public:
-    PeriodicTask(int ticks, std::function<void()> work);
+    PeriodicTask(int seconds, std::function<void()> work);
 
     void start();
     void stop();
-    void setInterval(int ticks) { interval = ticks; }
+    void setInterval(int seconds) { interval = seconds; }
     void reset() { count = 0; } // begins a new interval
     void tick();
 

@@ -10,7 +10,7 @@ static struct
 } state;
 
 // Ends the current action as soon as the event loop is idle.
-static void endWhenIdle()
+static void endActionWhenIdle()
 {
     static auto *idleTimer = [] {
         auto *timer = new QTimer; // lives as long as the program
@@ -34,7 +34,7 @@ void UserAction::resume()
 {
     state.current.number = state.last;
     state.isHandlingInput = true;
-    endWhenIdle();
+    endActionWhenIdle();
 }
 
 UserAction UserAction::current() { return state.current; }
@@ -51,16 +51,16 @@ bool UserAction::isLast() const { return number == state.last; }
 
 UserActionScope::UserActionScope(const UserAction &action)
     : outer(std::exchange(state.current, action))
-    , wasHandlingInput(std::exchange(state.isHandlingInput, false))
+    , wasHandlingInputBefore(std::exchange(state.isHandlingInput, false))
 {}
 
 // The scope may have deferred code until the event loop is idle. That code still belongs to the scope's action, so the
 // action isn't ended here, unless the outer action is newer.
 UserActionScope::~UserActionScope()
 {
-    state.isHandlingInput = wasHandlingInput;
+    state.isHandlingInput = wasHandlingInputBefore;
     if (outer.isAfter(state.current))
         state.current = outer;
     else
-        endWhenIdle();
+        endActionWhenIdle();
 }

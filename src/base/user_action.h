@@ -38,5 +38,5 @@ public:
 
 private:
     const UserAction outer;
-    const bool wasHandlingInput;
+    const bool wasHandlingInputBefore;
 };

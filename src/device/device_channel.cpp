@@ -105,12 +105,12 @@ void DeviceChannel::sendNextCommand()
         return;
     // Reconnects if the device has a new address, because the user has changed the settings or selected another hotel.
     if (socket && connectedAddress != address()) {
-        auto pending = std::exchange(queue, {});
+        auto unsentCommands = std::exchange(queue, {});
         disconnectFromGateway();
         if (pendingReplies > 0)
             reportFailure(Language::text("intsocket_closed"));
-        pending.append(queue);
-        queue = pending;
+        unsentCommands.append(queue);
+        queue = unsentCommands;
     }
     if (!socket) {
         connectToGateway();

@@ -39,7 +39,7 @@ struct DeviceReply
 // A connection to a device for the lifetime of this object. Commands are sent in order, each at most once. A reply goes
 // to the DeviceChannel that has sent the command. Messages that the device sends on its own go to the newest
 // DeviceChannel for this device.
-//     encoder = new DeviceChannel(IntSocketUtil::DOORCARD, openContext(),
+//     encoder = new DeviceChannel(IntSocketUtil::DOORCARD, contextWhileOpen(),
 //                                 [this](const DeviceReply &reply) { show(reply); },
 //                                 [this](const QString &error) { TheAlert::show(error); });
 //     encoder->send(IntSocketUtil::doorCard("20"));

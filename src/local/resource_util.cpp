@@ -17,10 +17,10 @@ namespace {
 
 Q_LOGGING_CATEGORY(log, "com.ostrel.ResourceUtil", QtInfoMsg)
 
-constexpr QLatin1String folderName{"mivo"}; // on the workstation and on the server
-constexpr QLatin1String listingName{"resource.xml"};
+constexpr QLatin1String downloadsFolderName{"mivo"}; // on the workstation and on the server
+constexpr QLatin1String resourceListFileName{"resource.xml"};
 
-QString folder() { return storageFolder() + "/assets/" + folderName + '/'; }
+QString downloadsFolder() { return storageFolder() + "/assets/" + downloadsFolderName + '/'; }
 
 std::optional<ResourceUtil::ResourceList> parseList(const QByteArray &text)
 {
@@ -96,7 +96,7 @@ ResourceUtil &ResourceUtil::getInstance()
 
 ResourceUtil::ResourceUtil()
 {
-    QFile file(folder() + listingName);
+    QFile file(downloadsFolder() + resourceListFileName);
     if (file.open(QFile::ReadOnly))
         localList = parseList(file.readAll());
 }
@@ -106,7 +106,7 @@ QString ResourceUtil::workstationPath(const QString &name) const
     if (!isPlainFileName(name))
         return {};
     const auto *entry = localList ? localList->find(name) : nullptr;
-    return folder() + (entry && !entry->dirname.isEmpty() ? entry->dirname + '/' : QString()) + name;
+    return downloadsFolder() + (entry && !entry->dirname.isEmpty() ? entry->dirname + '/' : QString()) + name;
 }
 
 // Whether the downloaded files belong to the current hotel. A workstation may serve several hotels, each with its own
@@ -164,7 +164,7 @@ QString ResourceUtil::fileUrl(const ResourceFile &entry) const
     if (!address.contains("hotelCode="))
         return address;
     // The server generates this file separately for each hotel, under another path.
-    const QString commonFolder = '/' + folderName + '/';
+    const QString commonFolder = '/' + downloadsFolderName + '/';
     if (const auto position = address.indexOf(commonFolder); position >= 0)
         address.replace(position, commonFolder.size(), '/' + LoadConfig::varoContext + '/');
     return address + QString::fromLatin1(QUrl::toPercentEncoding(currentHotelCode()));
@@ -190,7 +190,7 @@ void ResourceUtil::fetchFile(qsizetype index)
     Http::get(QUrl(url),
               {this,
                [this, index, entry](const Http::Response &answer) {
-                   const auto path = folder() + (entry.dirname.isEmpty() ? QString() : entry.dirname + '/');
+                   const auto path = downloadsFolder() + (entry.dirname.isEmpty() ? QString() : entry.dirname + '/');
                    const bool isSaved = answer && save(path + entry.name, answer.body);
                    qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << entry.name;
                    if (!isSaved) {
@@ -217,7 +217,7 @@ void ResourceUtil::finishUpdate()
         if (!remoteList.find(old.name) && !(isForCurrentHotel() && isLocaleFile(old.name)))
             QFile::remove(workstationPath(old.name));
     localList = remoteList;
-    if (!save(folder() + listingName, toXml(remoteList)))
+    if (!save(downloadsFolder() + resourceListFileName, toXml(remoteList)))
         qCWarning(log) << "The list of files can't be written";
     qCInfo(log) << "Updating Result";
     Q_EMIT updateResult();

@@ -16,7 +16,7 @@ constexpr int dateCacheBits = 10; // for 2^10 entries
 constexpr qint64 maxReferencedMemory = 1 << 30;
 
 // Classes that only wrap a single value.
-bool isWrapper(const QString &name)
+bool isCollectionWrapper(const QString &name)
 {
     return name == arrayCollectionClass || name == QLatin1String("flex.messaging.io.ObjectProxy") ||
            name == QLatin1String("flex.messaging.io.ArrayList");
@@ -453,7 +453,8 @@ bool Reader::readObject(quint32 header, const ValueType &valueType, void *target
     if (!traits || !errorText.isEmpty())
         return false;
     if (traits->external)
-        return isWrapper(traits->name) ? readInto(valueType, target) : fail("a class with a format of its own");
+        return isCollectionWrapper(traits->name) ? readInto(valueType, target)
+                                                 : fail("a class with a format of its own");
     if (valueType.kind == RecordField::Nested || valueType.kind == RecordField::Part) {
         readFields(*traits, *valueType.record, valueType.part ? valueType.part->emplace(target) : target);
         return true;

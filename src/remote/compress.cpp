@@ -65,14 +65,14 @@ QVariant CompressedUtil::decompressAmf(QByteArrayView data)
     if (data.isNull())
         return {};
     QByteArray bytes;
-    auto problem = inflate(data, Raw, bytes);
-    if (problem.isEmpty()) {
+    auto errorText = inflate(data, Raw, bytes);
+    if (errorText.isEmpty()) {
         const auto decoded = amf::decode(bytes);
         if (decoded.error.isEmpty())
             return decoded.value;
-        problem = decoded.error.toUtf8();
+        errorText = decoded.error.toUtf8();
     }
-    throw std::runtime_error("IOError during decompressing: " + problem.toStdString());
+    throw std::runtime_error("IOError during decompressing: " + errorText.toStdString());
 }
 
 bool CompressedUtil::tryDecompressROResult(ROResult &reply)

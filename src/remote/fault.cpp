@@ -3,11 +3,11 @@
 #include "base/text/language.h"
 #include "base/text/string_utils.h"
 
-Fault Fault::businessFault(const QString &why)
+Fault Fault::businessFault(const QString &reason)
 {
     Fault fault;
     fault.kind = Fault::Business;
-    fault.faultString = why;
+    fault.faultString = reason;
     fault.extendedData = {{"bizType", "1"}};
     return fault;
 }

@@ -8,7 +8,7 @@
 struct Fault
 {
     // Creates a fault for a request that the program itself refuses because of the hotel's rules.
-    static Fault businessFault(const QString &why);
+    static Fault businessFault(const QString &reason);
 
     enum Kind {
         NoSession, // the call wasn't executed, because the session has ended or was lost

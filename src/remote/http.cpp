@@ -30,11 +30,11 @@ Cookies *cookies()
 
 // Called when the program exits. The network managers must be deleted before the QCoreApplication, because their
 // threads use it.
-void deleteManagers() { qDeleteAll(qApp->findChildren<QNetworkAccessManager *>(Qt::FindDirectChildrenOnly)); }
+void deleteNetworkManagers() { qDeleteAll(qApp->findChildren<QNetworkAccessManager *>(Qt::FindDirectChildrenOnly)); }
 
-QNetworkAccessManager *newManager()
+QNetworkAccessManager *createNetworkManager()
 {
-    [[maybe_unused]] static const bool isRegistered = (qAddPostRoutine(deleteManagers), true);
+    [[maybe_unused]] static const bool isRegistered = (qAddPostRoutine(deleteNetworkManagers), true);
     auto *manager = new QNetworkAccessManager(qApp);
     manager->setCookieJar(cookies());
     cookies()->setParent(qApp); // setCookieJar() has made this manager the owner, but all managers share the cookies
@@ -42,20 +42,20 @@ QNetworkAccessManager *newManager()
 }
 
 // Qt limits the connections per server. Background requests have their own manager, so that they never delay the user.
-QNetworkAccessManager *manager(const Options &options)
+QNetworkAccessManager *networkManagerFor(const Options &options)
 {
     static std::array<QPointer<QNetworkAccessManager>, 2> managers;
     auto &manager = managers[options.background];
     if (!manager)
-        manager = newManager();
+        manager = createNetworkManager();
     return manager;
 }
 
 QNetworkReply *startRequest(const Options &options, const std::function<QNetworkReply *(QNetworkAccessManager *)> &send)
 {
     if (!options.ownConnection)
-        return send(manager(options));
-    auto *manager = newManager();
+        return send(networkManagerFor(options));
+    auto *manager = createNetworkManager();
     auto *reply = send(manager);
     QObject::connect(reply, &QObject::destroyed, manager, &QObject::deleteLater);
     return reply;
@@ -87,7 +87,7 @@ private:
     const QByteArray body;
 };
 
-QNetworkRequest request(const QUrl &url, const Options &options)
+QNetworkRequest makeRequest(const QUrl &url, const Options &options)
 {
     QNetworkRequest request(url);
     for (const auto &[name, value] : options.headers)
@@ -160,13 +160,13 @@ bool Transfer::isAwaitingResponse() const
 Transfer get(const QUrl &url, Done done, const Options &options)
 {
     qCInfo(log).noquote().nospace() << "加载:" << urlForLog(url) << " 超时设置:" << options.timeout.count();
-    return handleReply(startRequest(options, [&](auto *manager) { return manager->get(request(url, options)); }),
+    return handleReply(startRequest(options, [&](auto *manager) { return manager->get(makeRequest(url, options)); }),
                        std::move(done), options);
 }
 
 Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done, const Options &options)
 {
-    auto post = request(url, options);
+    auto post = makeRequest(url, options);
     post.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
     auto *device = new ReadOnceBody(body);
     // A server may close an idle connection just when a request arrives. The client can't know then whether the server

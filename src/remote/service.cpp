@@ -21,7 +21,7 @@ std::chrono::milliseconds connectionCheckDelay{8000};
 
 namespace {
 
-int busyCalls = 0;
+int busyTokenCount = 0;
 QHash<int, Callback<>> cancelCallbacks; // by the number of their busy token
 QHash<QString, QString> clientIds;      // by endpoint
 
@@ -34,7 +34,7 @@ struct PendingCall
     QString endpoint;
     QByteArray packet;
     std::chrono::seconds timeout;
-    BusyToken busy;
+    BusyToken busyToken;
     Http::Transfer transfer;
     bool failureIsHandled;
     ActionScope::Action action;
@@ -118,7 +118,7 @@ bool queueForNextSession(const std::shared_ptr<PendingCall> &pending)
 {
     if (!isSessionLost || !pending->isReadOnly() || (pending->call.options & WithoutSession))
         return false;
-    pending->busy.reset();
+    pending->busyToken.reset();
     // If a timer repeats the same request, only the latest one is queued.
     const auto isSame = [&](const std::shared_ptr<PendingCall> &other) {
         return other->call.success.owner() == pending->call.success.owner() &&
@@ -252,7 +252,7 @@ void handleReply(const QString &id, const Http::Response &http)
         pendingCalls.insert(id, pending);
         return post(pending);
     }
-    pending->busy.reset();
+    pending->busyToken.reset();
 
     const bool hasChanged = !pending->isReadOnly() && (!fault || fault->isReplyLost());
     const QScopedValueRollback afterWriteScope(isAfterWrite, pending->followsWrite || hasChanged);
@@ -271,7 +271,7 @@ void handleReply(const QString &id, const Http::Response &http)
     pending->call.success.call(&body);
 }
 
-QVariantMap headers(CallOptions options, const QString &endpoint)
+QVariantMap makeHeaders(CallOptions options, const QString &endpoint)
 {
     QVariantMap headers{{amf::clientIdHeader, clientIds.value(endpoint, amf::noClientId)}};
     if (options & FireAndForget)
@@ -289,7 +289,7 @@ void startCall(const std::shared_ptr<PendingCall> &pending)
     const auto facade = RemoteConn::FACADES_DICTIONARY().value(pending->call.destination);
     const auto &message = pending->message;
     if (pending->blocksWindow())
-        pending->busy = Service::blockWindow();
+        pending->busyToken = Service::blockWindow();
     pending->packet = amf::packRequest(QVariant::fromValue(message));
     pending->timeout =
         std::chrono::seconds(facade.destination.isEmpty() ? LoadConfig::requestTimeout : facade.requestTimeout);
@@ -375,7 +375,7 @@ void Service::send(RemoteCall call)
     message.messageId = amf::newId();
     message.destination = call.destination;
     message.operation = call.operation;
-    message.headers = headers(call.options, pending->endpoint);
+    message.headers = makeHeaders(call.options, pending->endpoint);
     message.body = call.arguments;
     pending->call = std::move(call);
     if (pending->action.hasChanged && !pending->isReadOnly())
@@ -438,13 +438,13 @@ BusyToken Service::blockWindow(const Callback<> &cancelled)
     const int number = ++last;
     if (cancelled)
         cancelCallbacks.insert(number, cancelled);
-    if (++busyCalls == 1)
+    if (++busyTokenCount == 1)
         Q_EMIT dispatcher()->busyStarted();
     // Callers test the token, so it must not be null.
     return {dispatcher(), [number](void *) {
                 cancelCallbacks.remove(number);
                 // Nothing to signal if the program is exiting.
-                if (--busyCalls == 0 && QCoreApplication::instance())
+                if (--busyTokenCount == 0 && QCoreApplication::instance())
                     Q_EMIT dispatcher()->busyEnded();
             }};
 }
@@ -474,4 +474,4 @@ void Service::notifyWhenCallEnded(const QString &messageId, const Callback<> &en
         ended();
 }
 
-int Service::num() { return busyCalls; }
+int Service::num() { return busyTokenCount; }

@@ -17,7 +17,8 @@ QString cardserver, printserver, doorcardserver, memcardserver;
 
 namespace {
 
-// Reads the texts below the root element. Returns an error, if any.
+// Reads an XML configuration file into `values`: the text of each element below the root. Returns an error text, or an
+// empty one.
 QString read(const QString &name, QHash<QString, QString> &values)
 {
     QFile file(name);
@@ -37,18 +38,18 @@ QString load(const QString &file)
 {
     const auto name = file.isEmpty() ? QCoreApplication::applicationDirPath() + QStringLiteral("/config.xml") : file;
     QHash<QString, QString> values;
-    const auto problem = read(name, values);
-    if (!problem.isEmpty()) {
+    const auto errorText = read(name, values);
+    if (!errorText.isEmpty()) {
         values.clear();
         read(QStringLiteral(":/config.xml"), values);
     }
 
     const auto text = [&](const char *element) { return values.value(QLatin1String(element)); };
-    const auto address = [&](const char *element) {
+    const auto urlWithSlash = [&](const char *element) {
         const auto url = text(element);
         return url.isEmpty() || url.endsWith(u'/') ? url : url + u'/';
     };
-    const auto gateway = [&](const char *element) {
+    const auto gatewayHost = [&](const char *element) {
         const auto host = text(element);
         return host.isEmpty() ? QStringLiteral("127.0.0.1") : host;
     };
@@ -59,20 +60,20 @@ QString load(const QString &file)
     varoFileService = text("varoFileService");
     const int seconds = text("requestTimeout").section(u'.', 0, 0).toInt();
     requestTimeout = seconds > 0 ? seconds : 30;
-    varoPlatformURL = address("varoPlatformURL");
-    platformURL = address("platformURL");
-    makerURL = address("makerURL");
+    varoPlatformURL = urlWithSlash("varoPlatformURL");
+    platformURL = urlWithSlash("platformURL");
+    makerURL = urlWithSlash("makerURL");
     weatherURL = text("weatherURL");
     emergencyKey = QByteArray::fromHex(text("emergencyKey").toLatin1());
     emergencyVector = QByteArray::fromHex(text("emergencyVector").toLatin1());
-    varoPlatformURLNew = address("varoPlatformURLNew");
+    varoPlatformURLNew = urlWithSlash("varoPlatformURLNew");
     const auto speed = text("minSpeed");
     defaultMinSpeed = speed.isEmpty() ? 5 : std::max(1.0, speed.toDouble());
-    cardserver = gateway("cardserver");
-    printserver = gateway("printserver");
-    doorcardserver = gateway("doorcardserver");
-    memcardserver = gateway("memcardserver");
-    return problem.isEmpty() ? problem : name + QStringLiteral(": ") + problem;
+    cardserver = gatewayHost("cardserver");
+    printserver = gatewayHost("printserver");
+    doorcardserver = gatewayHost("doorcardserver");
+    memcardserver = gatewayHost("memcardserver");
+    return errorText.isEmpty() ? errorText : name + QStringLiteral(": ") + errorText;
 }
 
 } // namespace LoadConfig

@@ -8,7 +8,7 @@
 
 namespace {
 
-QString folder;
+QString logFolder;
 int retentionDays = 7;
 QtMessageHandler previousMessageHandler = nullptr;
 
@@ -27,7 +27,7 @@ void writeMessageToLog(QtMsgType type, const QMessageLogContext &context, const 
 
 void LogUtil::start(const QString &storageFolder, int days)
 {
-    folder = storageFolder + QStringLiteral("/log");
+    logFolder = storageFolder + QStringLiteral("/log");
     setRetentionDays(days);
     if (const auto before = qInstallMessageHandler(writeMessageToLog); before != writeMessageToLog)
         previousMessageHandler = before;
@@ -47,18 +47,18 @@ void LogUtil::clean()
             if (isExpired(name))
                 QDir(parent.filePath(name)).removeRecursively();
     };
-    removeExpired(folder, [&](const QString &name) { return name < month; });
-    removeExpired(folder + u'/' + month, [&](const QString &name) { return name <= day; });
+    removeExpired(logFolder, [&](const QString &name) { return name < month; });
+    removeExpired(logFolder + u'/' + month, [&](const QString &name) { return name <= day; });
 }
 
 void LogUtil::write(const QString &filePrefix, const QString &line)
 {
     static QMutex mutex;
     const QMutexLocker locker(&mutex);
-    if (folder.isEmpty())
+    if (logFolder.isEmpty())
         return;
     const auto hour = DateUtils::format(DateUtils::localTime(), QStringLiteral("YYYYMMDDJJ"));
-    const auto today = QStringLiteral("%1/%2/%3").arg(folder, hour.left(6), hour.mid(6, 2));
+    const auto today = QStringLiteral("%1/%2/%3").arg(logFolder, hour.left(6), hour.mid(6, 2));
     QFile file(today + u'/' + filePrefix + hour + QStringLiteral(".log"));
     if (QDir().mkpath(today) && file.open(QFile::Append | QFile::Text))
         file.write(line.toUtf8() + '\n');

@@ -91,11 +91,11 @@ bool canBeTextKey(const QString &key)
 // translated.
 void logMissingText(const QString &key)
 {
-    static QSet<QString> reported;
+    static QSet<QString> reportedKeys;
     const auto first = withoutPrefix(key)[0];
-    if (first < u'a' || first > u'z' || reported.contains(key))
+    if (first < u'a' || first > u'z' || reportedKeys.contains(key))
         return;
-    reported.insert(key);
+    reportedKeys.insert(key);
     qWarning("There is no text named %s.", qUtf8Printable(key));
 }
 
@@ -125,11 +125,11 @@ QVariantList Language::list(const QString &key)
 
 QStringList Language::translations(const QString &key)
 {
-    QStringList wordings;
+    QStringList translatedTexts;
     for (const Locale &locale : LocaleFiles::locales())
-        wordings << tableOf(key).text(withoutPrefix(key), locale.code);
-    wordings.removeDuplicates();
-    return wordings;
+        translatedTexts << tableOf(key).text(withoutPrefix(key), locale.code);
+    translatedTexts.removeDuplicates();
+    return translatedTexts;
 }
 
 QString Language::infoAlert() { return BasicLanguage::text("info_alert"); }
@@ -149,10 +149,10 @@ void Language::setLocale(const QString &code)
     fullTable().clear();
     basicTable().clear();
     QLocale::setDefault(QLocale(locale())); // month and day names of calendars
-    static QTranslator toolkit;             // menus of text fields, file dialogs
-    QCoreApplication::removeTranslator(&toolkit);
-    if (toolkit.load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
-        QCoreApplication::installTranslator(&toolkit);
+    static QTranslator qtTranslator;        // menus of text fields, file dialogs
+    QCoreApplication::removeTranslator(&qtTranslator);
+    if (qtTranslator.load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QCoreApplication::installTranslator(&qtTranslator);
     Q_EMIT instance()->changed();
 }
 

@@ -37,7 +37,7 @@ public:
     // Reloads all texts, so it must also be called when their files have changed.
     static void setLocale(const QString &code);
 
-    // connect(Language::instance(), &Language::changed, this, ...)
+    // connect(Language::instance(), &Language::textsChanged, this, ...)
     static Language *instance();
 
 Q_SIGNALS:

@@ -15,7 +15,7 @@ RECORDS(Locale, LocaleText)
 namespace {
 
 // Labels of standard buttons, which can't be overridden.
-const QStringList fixedKeys{"okLabel", "cancelLabel", "yesLabel", "noLabel"};
+const QStringList keysWithFixedText{"okLabel", "cancelLabel", "yesLabel", "noLabel"};
 
 using PathResolver = std::function<QString(const QString &)>;
 PathResolver workstationPath, hotelPath;
@@ -122,11 +122,11 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
 {
     auto texts = readTexts(bundledPath(name));
     for (LocaleText &text : texts)
-        text.editable &= !fixedKeys.contains(text.key);
+        text.editable &= !keysWithFixedText.contains(text.key);
     auto indexes = indexByKey(texts);
     const auto ownTexts = readTexts(resolvePath(workstationPath, name)) + readTexts(resolvePath(hotelPath, name));
     for (const LocaleText &own : ownTexts) {
-        if (own.text.isEmpty() || fixedKeys.contains(own.key))
+        if (own.text.isEmpty() || keysWithFixedText.contains(own.key))
             continue;
         if (const auto known = indexes.constFind(own.key); known == indexes.cend()) {
             indexes[own.key] = texts.size();

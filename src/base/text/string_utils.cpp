@@ -9,7 +9,7 @@ namespace {
 using Pattern = QRegularExpression;
 
 bool isSpace(QChar c) { return c == u' ' || (c >= u'\t' && c <= u'\r' && c != u'\v'); }
-bool isWord(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
+bool isWordCharacter(QChar c) { return c == u'_' || c.isLetterOrNumber(); }
 
 const Pattern spaces(QStringLiteral("[ \\t\\n\\f\\r]+"));
 
@@ -101,7 +101,7 @@ QString capitalize(const QString &text, bool allWords)
 {
     auto result = trimLeft(text);
     for (qsizetype i = 0; i < result.size() && (allWords || !i); ++i)
-        if (!i || !isWord(result[i - 1]))
+        if (!i || !isWordCharacter(result[i - 1]))
             result[i] = result[i].toUpper();
     return result;
 }
@@ -114,7 +114,7 @@ QString properCase(const QString &text)
 
 QString swapCase(QString text)
 {
-    if (const auto c = std::find_if(text.begin(), text.end(), isWord); c != text.end())
+    if (const auto c = std::find_if(text.begin(), text.end(), isWordCharacter); c != text.end())
         *c = c->isUpper() ? c->toLower() : c->toUpper();
     return text;
 }

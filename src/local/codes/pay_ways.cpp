@@ -114,7 +114,8 @@ QList<CodeTransaction> filteredPayments(const PaymentFilter &filter, const QStri
         return (!members && isMember(code)) ||
                (!filter.receivables &&
                 (isReceivable(code) || paymentKindByCategory(code) == PaymentKind::UnsupportedReceivable)) ||
-               (!filter.tba && paymentKindByCategory(code) == PaymentKind::Tba) || (!terminal && isTerminal(code)) ||
+               (!filter.includesTbaCategory && paymentKindByCategory(code) == PaymentKind::Tba) ||
+               (!terminal && isTerminal(code)) ||
                (!filter.preAuth ? tagDigit(code, 2) != u'0' : !filter.normal && code.catDept != u'T') ||
                (filter.scope.size() == 1 && !code.appScope.contains(filter.scope, Qt::CaseInsensitive)) ||
                (!scanPay.isEmpty() && code.code == scanPay) || reserved.contains(code.code);
@@ -243,7 +244,7 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requ
 {
     PaymentFilter filter = requested;
     // For this list, `receivables` only excludes transfers to accounts receivable.
-    filter.receivables = filter.tba = true;
+    filter.receivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
     for (const auto &code : filteredPayments(filter, "listOrder, code"))
         if (code.code.startsWith(text, Qt::CaseInsensitive) && (requested.receivables || !isReceivable(code))) {

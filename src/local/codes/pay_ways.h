@@ -16,7 +16,7 @@ struct PaymentFilter
     bool normal = true; // cash, bank card, cheque and internal transfer; if false, only payments by card are included
     bool beforeCheckoutOnly = false; // excludes payments that are only allowed at check-out
     QString scope = QStringLiteral("FAP");
-    bool tba = false; // payments of the posting category "TBA"
+    bool includesTbaCategory = false; // payments of the posting category "TBA"
     bool scanPay = true;
 };
 

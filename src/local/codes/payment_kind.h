@@ -15,8 +15,8 @@ enum class PaymentKind {
     ReceivableAccount,      // charged to a receivable account
     UnsupportedReceivable,  // also charged to a receivable account, but this program doesn't offer it
     Folio,                  // charged to another folio
-    Tba,                    // of the posting category "TBA", which is only offered if PaymentFilter::tba is set
-    Refund,                 // posted as a negative amount
+    Tba,    // of the posting category "TBA", which is only offered if PaymentFilter::includesTbaCategory is set
+    Refund, // posted as a negative amount
 };
 PaymentKind paymentKindOf(const CodeTransaction &code);
 PaymentKind paymentKindOf(const QString &taCode);

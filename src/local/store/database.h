@@ -11,7 +11,8 @@ struct sqlite3_stmt;
 // An SQLite file with a table per record type.
 //
 // If a statement fails, its function returns an empty result, and the uncaught-error handler reports the error. Within
-// attempt() and transaction(), these functions return the error instead, and all further statements are skipped.
+// runUntilError() and runInTransaction(), these functions return the error instead, and all further statements are
+// skipped.
 //
 // A record type describes its table in Q_CLASSINFO lines: ("index_1", "hotelId,code") creates an index, ("id", "auto")
 // lets the database assign the ids, and ("file", "RegisterHotel.db") selects another file than the main one.
@@ -53,7 +54,7 @@ public:
 
     // Calls `work`. If one of its statements fails, skips all further ones and returns the error.
     QString attempt(const std::function<void()> &work);
-    // Like attempt(), but undoes all changes after an error.
+    // Like runUntilError(), but undoes all changes after an error.
     QString transaction(const std::function<void()> &work);
 
     // Creates the table for a record type, or adds missing columns. Only the first call for each type has an effect.
@@ -125,7 +126,7 @@ private:
     bool isOpenErrorReported = false;
     QCache<QString, Statement> statements{300};
     std::map<const RecordType *, Table> tables;
-    QString *firstError = nullptr; // receives the first error during attempt()
+    QString *firstError = nullptr; // receives the first error during runUntilError()
 
     void open();
     void close();

@@ -148,16 +148,16 @@ QVariantList read(const QList<KeptWork> &rows)
 
 } // namespace
 
-void SealedStore::save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &until)
+void SealedStore::save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &expiryTime)
 {
     const auto content = amf::encode(value);
-    const auto error = write(owner, key, content, until);
+    const auto error = write(owner, key, content, expiryTime);
     static bool isUserInformed = false;
     if (error.isEmpty()) {
         isUserInformed = false;
         return;
     }
-    queueWrite(owner, key, amf::decode(content).value, until);
+    queueWrite(owner, key, amf::decode(content).value, expiryTime);
     if (std::exchange(isUserInformed, true))
         return;
     qWarning().noquote() << "Work isn't kept:" << error;

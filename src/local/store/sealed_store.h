@@ -12,9 +12,9 @@
 namespace SealedStore {
 
 // Stores a value, and replaces an older one with the same owner and key. If the file can't be written, the user is
-// informed, and the program tries again until it succeeds. A value with an `until` time is deleted after that time, and
+// informed, and the program tries again until it succeeds. A value with an `expiryTime` is deleted after that time, and
 // only load() returns it, not loadAll().
-void save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &until = {});
+void save(const QString &owner, const QString &key, const QVariant &value, const QDateTime &expiryTime = {});
 inline std::chrono::milliseconds retryInterval{60000};
 void remove(const QString &owner, const QString &key);
 void removeAll(const QString &owner);
