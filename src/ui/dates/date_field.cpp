@@ -59,8 +59,8 @@ QString MaskedField::fault() const
 void MaskedField::setSelectedDate(const QDateTime &date)
 {
     const auto newValue = input->mask().hasPart(DateParts::Second) ? date : scrubDateTimeValue(date);
-    // If the field shows an invalid text, it stays as long as the displayed part of the value doesn't change. For
-    // example, a time field may only get another date.
+    // Keeps an invalid text that the user has typed if the new value would be displayed like the old one. For example,
+    // only the hidden date of a time field has changed.
     if (property("error").toBool() && !fault().isEmpty() &&
         input->mask().write(newValue) == input->mask().write(value)) {
         value = newValue;
@@ -238,22 +238,22 @@ TimeField::TimeField(QWidget *parent)
 
 QWidget *TimeField::makePanel()
 {
-    chooser = new TimeChooser;
-    connect(chooser, &TimeChooser::picked, this, [this](QTime time, bool done) {
+    clockPanel = new TimeChooser;
+    connect(clockPanel, &TimeChooser::picked, this, [this](QTime time, bool done) {
         applyUserValue(withTime(time));
         if (done)
             picked();
     });
-    return chooser;
+    return clockPanel;
 }
 
-void TimeField::showInPanel(const QDateTime &date) { chooser->setTime(date.time()); }
+void TimeField::showInPanel(const QDateTime &date) { clockPanel->setTime(date.time()); }
 
 std::optional<QDateTime> TimeField::handlePanelKey(int key)
 {
-    if (!chooser->handleKey(key))
+    if (!clockPanel->handleKey(key))
         return {};
-    return withTime(chooser->time());
+    return withTime(clockPanel->time());
 }
 
 QDateTime TimeField::withTime(QTime time) const

@@ -153,7 +153,7 @@ private:
     std::optional<QDateTime> handlePanelKey(int key) override;
     QDateTime withTime(QTime time) const;
 
-    TimeChooser *chooser = nullptr;
+    TimeChooser *clockPanel = nullptr;
 };
 
 // Creates the editor for a column of dates: {.field = "arr", .format = "YYYY-MM-DD", .editor = DateFieldEditor}

@@ -168,7 +168,7 @@ void DatePad::showMonthOf(QDate date)
     const QDate shown = date.isValid() ? date : defaultDate;
     const QDate next(std::clamp(shown.year(), rules->minYear, rules->maxYear), shown.month(), 1);
     if (std::exchange(month, next) != next)
-        Q_EMIT changeCalendar();
+        Q_EMIT monthChanged();
 }
 
 void DatePad::setDisplayedMonth(QDate newMonth)

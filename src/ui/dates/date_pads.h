@@ -97,7 +97,7 @@ public:
     bool handleKey(int key) override;
 
 Q_SIGNALS:
-    void changeCalendar(); // another month is displayed
+    void monthChanged(); // another month is displayed
 
 protected:
     QList<DayCell> makeCells() const override;

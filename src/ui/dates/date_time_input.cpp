@@ -35,7 +35,7 @@ QSize DateTimeInput::sizeHint() const
 
 TextWithCaret DateTimeInput::complete(const TextWithCaret &state) const
 {
-    return isContinued(state) ? dateMask.applyText(entry.before, entry.typed, true) : state;
+    return continuesEntry(state) ? dateMask.applyText(entry.before, entry.typed, true) : state;
 }
 
 void DateTimeInput::finish()
@@ -53,7 +53,7 @@ void DateTimeInput::finish()
 
 TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
 {
-    const bool isContinuing = isContinued(state);
+    const bool isContinuing = continuesEntry(state);
     // Input methods may produce full-width digits.
     const QString text = key.text().normalized(QString::NormalizationForm_KC);
     if (isContinuing && key.key() == Qt::Key_Backspace) {

@@ -16,7 +16,7 @@ DayGrid::DayGrid(int columns, QWidget *parent)
 
 void DayGrid::setHeaders(const QStringList &newHeads)
 {
-    heads = newHeads;
+    headerTexts = newHeads;
     update();
 }
 
@@ -36,15 +36,15 @@ void DayGrid::setCells(const QList<DayCell> &cells)
 
 QSize DayGrid::sizeHint() const
 {
-    const int rows = (int(shown.size()) + columns - 1) / columns + !heads.isEmpty();
+    const int rows = (int(shown.size()) + columns - 1) / columns + !headerTexts.isEmpty();
     const int width = hasPrices ? std::max(Theme::size(56), maxPriceWidth + Theme::size(8)) : Theme::size(34);
     return {columns * width, rows * Theme::size(hasPrices ? 40 : 26)};
 }
 
 QRect DayGrid::cellRect(int cell) const
 {
-    const int index = cell + (heads.isEmpty() ? 0 : columns);
-    const int rows = std::max(1, (int(shown.size()) + columns - 1) / columns + !heads.isEmpty());
+    const int index = cell + (headerTexts.isEmpty() ? 0 : columns);
+    const int rows = std::max(1, (int(shown.size()) + columns - 1) / columns + !headerTexts.isEmpty());
     const int row = index / columns, column = index % columns;
     const QPoint corner(width() * column / columns, height() * row / rows);
     return {corner, QPoint(width() * (column + 1) / columns - 1, height() * (row + 1) / rows - 1)};
@@ -58,9 +58,9 @@ int DayGrid::cellAt(QPoint point) const
     return -1;
 }
 
-void DayGrid::hover(int cell)
+void DayGrid::setHoveredCell(int cell)
 {
-    if (std::exchange(hovered, cell) != cell)
+    if (std::exchange(hoveredCell, cell) != cell)
         update();
 }
 
@@ -72,8 +72,8 @@ void DayGrid::paintEvent(QPaintEvent *)
 
     painter.setFont(Theme::font(Theme::Secondary));
     painter.setPen(Theme::colour(Theme::TextMuted));
-    for (int i = 0; i < heads.size(); ++i)
-        painter.drawText(cellRect(i - columns), Qt::AlignCenter, heads[i]);
+    for (int i = 0; i < headerTexts.size(); ++i)
+        painter.drawText(cellRect(i - columns), Qt::AlignCenter, headerTexts[i]);
 
     for (int i = 0; i < shown.size(); ++i) {
         const DayCell &cell = shown[i];
@@ -83,7 +83,7 @@ void DayGrid::paintEvent(QPaintEvent *)
         if (cell.shaded)
             painter.fillRect(cellArea, Theme::colour(Theme::Window));
         const QRectF cellFace = QRectF(cellArea).adjusted(1.5, 1.5, -1.5, -1.5);
-        const bool hover = i == hovered && cell.enabled;
+        const bool hover = i == hoveredCell && cell.enabled;
         painter.setPen(cell.today ? QPen(Theme::colour(Theme::Accent), Theme::size(1)) : QPen(Qt::NoPen));
         painter.setBrush(cell.selected ? Theme::colour(Theme::Accent)
                          : hover       ? Theme::colour(Theme::Selection)
@@ -121,8 +121,8 @@ QString DayGrid::itemKeyAt(QPoint position) const
     return cell < 0 ? QString() : shown[cell].text + shown[cell].date.toString(Qt::ISODate);
 }
 
-void DayGrid::mouseMoveEvent(QMouseEvent *event) { hover(cellAt(event->pos())); }
-void DayGrid::leaveEvent(QEvent *) { hover(-1); }
+void DayGrid::mouseMoveEvent(QMouseEvent *event) { setHoveredCell(cellAt(event->pos())); }
+void DayGrid::leaveEvent(QEvent *) { setHoveredCell(-1); }
 
 void DayGrid::mouseReleaseEvent(QMouseEvent *event)
 {

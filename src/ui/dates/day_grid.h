@@ -49,12 +49,12 @@ protected:
 
 private:
     int cellAt(QPoint point) const;
-    void hover(int cell);
+    void setHoveredCell(int cell);
 
     const int columns;
-    QStringList heads;
+    QStringList headerTexts;
     QList<DayCell> shown;
     bool hasPrices = false;
     int maxPriceWidth = 0;
-    int hovered = -1;
+    int hoveredCell = -1;
 };

@@ -19,9 +19,9 @@ public:
     bool handleKey(int key);
 
 Q_SIGNALS:
-    // The user has clicked an hour or a minute. `done` is true after a click on a minute, because that completes the
-    // time.
-    void picked(QTime time, bool done);
+    // The user has clicked an hour or a minute. `isComplete` is true after a click on a minute, because that completes
+    // the time.
+    void picked(QTime time, bool isComplete);
 
 private:
     DayGrid *hours, *minutes;

@@ -13,7 +13,7 @@ class QLabel;
 //         const auto name = "w" + QByteArray::number(day);
 //         return {{name + "Num", nullptr, new NumericTextinput({.floatFigure = 0})},
 //                 {name + "Open", nullptr, new ChoiceBox({{"T", "quota_open"}, {"F", "quota_closed"}})}};
-//     }, {.first = 1});
+//     }, {.firstRowWeekday = 1});
 //     weekdays->setAvailableDays(begin, end);
 //
 // To embed the rows in another form, give their field the rule FieldRules{.innerForm = weekdays->fields}.

@@ -61,8 +61,8 @@ public:
     QString limit() const { return amount().value_or(QString()); }
 };
 
-// A field for a ratio, which the user types in percent: the value 0.125 is shown as "12.5 %". After setPercent(false),
-// the user types 0.125 itself.
+// A field for a ratio, which the user types in percent: the value 0.125 is shown as "12.5 %". After
+// setInPercent(false), the user types 0.125 itself.
 class PercentageInput : public NumericTextinput
 {
     Q_OBJECT

@@ -3,7 +3,7 @@
 #include "base/text/language.h"
 #include "ui/theme/texts.h"
 
-ChoiceBox::Choices ChoiceBox::fromLanguageList(const char *textKey, const Choices &otherwise)
+ChoiceBox::Choices ChoiceBox::fromLanguageList(const char *textKey, const Choices &fallback)
 {
     Choices choices;
     const auto items = Language::list(textKey);
@@ -12,7 +12,7 @@ ChoiceBox::Choices ChoiceBox::fromLanguageList(const char *textKey, const Choice
         choices.append({fields.value("code", fields["value"]).toString(),
                         QStringLiteral("%1[%2]").arg(textKey).arg(choices.size())});
     }
-    return choices.isEmpty() ? otherwise : choices;
+    return choices.isEmpty() ? fallback : choices;
 }
 
 QString ChoiceBox::text(const Choices &choices, const QString &value)

@@ -111,9 +111,9 @@ void DropField::handleButtonPress()
 
 bool DropField::eventFilter(QObject *object, QEvent *event)
 {
-    const auto reason = [event] { return static_cast<QFocusEvent *>(event)->reason(); };
+    const auto focusReason = [event] { return static_cast<QFocusEvent *>(event)->reason(); };
     const auto isOtherWindowFocused = [&] {
-        return reason() == Qt::ActiveWindowFocusReason || reason() == Qt::PopupFocusReason;
+        return focusReason() == Qt::ActiveWindowFocusReason || focusReason() == Qt::PopupFocusReason;
     };
     const auto isLeavingField = [&] {
         const auto *focused = QApplication::focusWidget();
@@ -124,7 +124,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
             leaveField();
         return event->type() == QEvent::KeyPress && forwardPanelKey(static_cast<QKeyEvent *>(event));
     }
-    const auto pressed = [event] {
+    const auto pressedKeys = [event] {
         const auto *key = static_cast<QKeyEvent *>(event);
         return QKeyCombination(key->modifiers() & ~Qt::KeypadModifier, Qt::Key(key->key()));
     };
@@ -135,7 +135,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         const auto *key = static_cast<QKeyEvent *>(event);
         if (key->key() == Qt::Key_F1)
             return false;
-        const bool isOpenKey = pressed() == policy.openKey && button->isVisible();
+        const bool isOpenKey = pressedKeys() == policy.openKey && button->isVisible();
         const bool isAltShortcut = (key->modifiers() & Qt::AltModifier) && key->key() < Qt::Key_Escape;
         const bool isFunctionKey = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
         isCommandRejected = !isOpenKey && (isAltShortcut || isFunctionKey) && !commitBeforeCommand(*key);
@@ -151,7 +151,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         const bool open = isDropDownOpen();
         // Ignores Key_unknown, which is the key code of some letters on foreign keyboards. A missing `closeKey` has the
         // same value.
-        if (key->key() != Qt::Key_unknown && pressed() == (open ? policy.closeKey : policy.openKey)) {
+        if (key->key() != Qt::Key_unknown && pressedKeys() == (open ? policy.closeKey : policy.openKey)) {
             open ? closeDropDown() : openDropDown();
             return true;
         }
@@ -163,7 +163,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     case QEvent::FocusIn:
         // If the user has clicked the field, the panel isn't opened here, but when the click reaches the text or the
         // button.
-        isFocusedByMouse = reason() == Qt::MouseFocusReason;
+        isFocusedByMouse = focusReason() == Qt::MouseFocusReason;
         if (showWhenFocusIn && !isFocusedByMouse && !isOtherWindowFocused())
             openDropDown(DropDown::Automatic);
         return false;
@@ -173,7 +173,8 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         return false;
     case QEvent::FocusOut:
         isFocusedByMouse = false;
-        if (isLeavingField() && !(reason() == Qt::MouseFocusReason && blocksDefaultButton(QApplication::focusWidget())))
+        if (isLeavingField() &&
+            !(focusReason() == Qt::MouseFocusReason && blocksDefaultButton(QApplication::focusWidget())))
             leaveField();
         return false;
     default:

@@ -22,13 +22,13 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
 {
     setIcon(::icon("rebuild"));
     ::setTip(this, "reset_cache_label");
-    auto *folder = new QPushButton;
-    setStyleClass(folder, "link");
-    ::setText(folder, "open_data_folder");
-    folder->setFocusPolicy(Qt::NoFocus); // so that Enter presses OK instead of this button
-    connect(folder, &QPushButton::clicked, this,
+    auto *openFolderButton = new QPushButton;
+    setStyleClass(openFolderButton, "link");
+    ::setText(openFolderButton, "open_data_folder");
+    openFolderButton->setFocusPolicy(Qt::NoFocus); // so that Enter presses OK instead of this button
+    connect(openFolderButton, &QPushButton::clicked, this,
             [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
-    Column{"reset_cache_info", Row{folder, stretch}, resetPanel->okCancel([this] { confirm(); })}.attachTo(
+    Column{"reset_cache_info", Row{openFolderButton, stretch}, resetPanel->okCancel([this] { confirm(); })}.attachTo(
         resetPanel->content());
     connect(this, &QToolButton::clicked, resetPanel, [this] { resetPanel->open(nullptr, true); });
 }

@@ -14,10 +14,10 @@
 namespace {
 // A button of the bar. If there isn't enough space, first its padding gets smaller, then its text is shortened with
 // "…".
-class Segment : public QPushButton
+class SegmentButton : public QPushButton
 {
 public:
-    Segment() { setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); }
+    SegmentButton() { setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed); }
     QSize sizeHint() const override { return minimumSizeHint() + QSize(Theme::size(14), 0); }
     QSize minimumSizeHint() const override { return QPushButton::sizeHint() + QSize(Theme::size(2), 0); }
 
@@ -90,7 +90,7 @@ void ButtonBar::setTexts(const QStringList &textKeys)
 
 void ButtonBar::addButton()
 {
-    auto *button = new Segment;
+    auto *button = new SegmentButton;
     setStyleClass(button, "segment");
     button->setMaximumWidth(Theme::size(maxButtonWidth));
     button->setCheckable(true);

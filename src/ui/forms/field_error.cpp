@@ -90,7 +90,7 @@ QWidget *finalFocusProxy(QWidget *field)
     return field;
 }
 
-// The error of a field. It exists until the value changes. An error of rejectLeftField() also ends when the user
+// The error of a field. It exists until the value changes. An error of rejectAfterLeaving() also ends when the user
 // returns to the field.
 class FieldError : public QObject
 {
@@ -125,7 +125,7 @@ public:
 
     QString reason;
     std::function<QString()> restore;
-    const bool isAfterLeaving; // this is an error of rejectLeftField()
+    const bool isAfterLeaving; // this is an error of rejectAfterLeaving()
     // focusInvalidField() has returned to the field; a more precise reason from the server may still replace this one.
     bool isFocusedAgain = false;
 

@@ -10,11 +10,11 @@ class QWidget;
 //
 //                        called when            focus afterwards    the field shows
 //     rejectField        saving, or on Enter    this field          the typed text
-//     rejectLeftField    the field is left      the next field      the former value, or nothing
+//     rejectAfterLeaving the field is left      the next field      the former value, or nothing
 //     markInvalid        the field is left      the next field      the typed text, which is no number or time
 //
-// After rejectLeftField() and markInvalid(), the user can go on with other fields. When they save, focusInvalidField()
-// moves the focus back to the invalid field.
+// After rejectAfterLeaving() and markInvalid(), the user can go on with other fields. When they save,
+// focusInvalidField() moves the focus back to the invalid field.
 
 // `reason` is a text or its language key. It is shown until the value changes. Always returns false, so that a
 // validation function can end with `return rejectField(...)`.
@@ -24,16 +24,16 @@ bool rejectField(QWidget *field, const QString &reason);
 void rejectLeftField(QWidget *field, const QString &reason, const std::function<QString()> &restore = {});
 void markInvalid(QWidget *field, const QString &reason);
 void clearFieldError(QWidget *field);
-// Removes an error of rejectField(), because the current value is valid. Errors of rejectLeftField() and markInvalid()
-// stay.
+// Removes an error of rejectField(), because the current value is valid. Errors of rejectAfterLeaving() and
+// markInvalid() stay.
 void clearValueError(QWidget *field);
 // Shows a message beside the field for some seconds, without moving the focus. An empty text removes it.
 void showFieldHint(QWidget *field, const QString &text);
 
-// Returns the error that rejectLeftField() or markInvalid() has set; empty if there is none.
+// Returns the error that rejectAfterLeaving() or markInvalid() has set; empty if there is none.
 QString fieldError(const QWidget *field);
 // Focuses the first invalid field in this part of a screen; returns false if there is none. A field that was emptied or
-// restored by rejectLeftField() is focused only once; the next save accepts its value. Invalid text is reported on
+// restored by rejectAfterLeaving() is focused only once; the next save accepts its value. Invalid text is reported on
 // every save.
 bool focusInvalidField(QWidget *part);
 // Returns the error of the first invalid number or time in this part of a screen; empty if there is none. Used when the

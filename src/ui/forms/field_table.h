@@ -243,7 +243,7 @@ public:
     // Whether submit() would accept all values.
     bool isValid() const;
     void clearErrors();
-    void clearValueErrors(); // keeps the errors of rejectLeftField() and markInvalid()
+    void clearValueErrors(); // keeps the errors of rejectAfterLeaving() and markInvalid()
 
 Q_SIGNALS:
     // Emitted only when the user edits a field, not when the program shows a record or a code list is loaded.

@@ -9,7 +9,7 @@
 
 // The number of edited fields from which the user is asked before they are discarded. To type fewer fields again takes
 // no longer than to read the question.
-static constexpr int confirmDiscardFrom = 4;
+static constexpr int minEditsToConfirmDiscard = 4;
 
 FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, const Ok &ok, int pairsALine)
     : AbstractWnd(titleKey)
@@ -20,8 +20,9 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
     });
     buttons = static_cast<QBoxLayout *>(okCancelRow.layout);
     new UnsavedChanges(
-        this, {.isModified = [this] { return !isDiscarded && this->fields->countModified() >= confirmDiscardFrom; },
-               .discard = [this] { isDiscarded = true; }});
+        this,
+        {.isModified = [this] { return !isDiscarded && this->fields->countModified() >= minEditsToConfirmDiscard; },
+         .discard = [this] { isDiscarded = true; }});
     Column{this->fields->dialogForm(pairsALine), okCancelRow}.attachTo(content());
 }
 

@@ -294,4 +294,7 @@ private:
 
 } // namespace
 
-void runAfterFocusChange(QWidget *owner, std::function<void()> move) { new PendingFocusMove(owner, std::move(move)); }
+void runAfterFocusChange(QWidget *owner, std::function<void()> moveFocus)
+{
+    new PendingFocusMove(owner, std::move(moveFocus));
+}

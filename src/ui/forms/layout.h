@@ -120,9 +120,9 @@ void selectText(QWidget *field);
 // focusNextPrevChild() can't be used, because it also stops at widgets that only forward the focus to a field, and then
 // skips the fields in between.
 void focusNextField(QWidget *area, bool forward);
-// Runs `move`, which sets the focus, when the current focus change has ended. Doesn't run it if the user has clicked a
-// text field or a button meanwhile. Keys pressed before `move` has run go to the field that it focuses.
-void runAfterFocusChange(QWidget *owner, std::function<void()> move);
+// Runs `moveFocus`, which sets the focus, when the current focus change has ended. Doesn't run it if the user has
+// clicked a text field or a button meanwhile. Keys pressed before `moveFocus` has run go to the field that it focuses.
+void runAfterFocusChange(QWidget *owner, std::function<void()> moveFocus);
 
 template <class L>
 void LayoutBuilder<L>::attachTo(QWidget *widget) const

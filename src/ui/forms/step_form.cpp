@@ -88,7 +88,7 @@ void StepContainer::setStepContent(const QList<Step *> &newSteps)
 {
     steps = newSteps;
     for (auto *step : newSteps)
-        connect(step, &Step::titleChanged, this, &StepContainer::showTitles);
+        connect(step, &Step::titleChanged, this, &StepContainer::updateTitles);
 }
 
 // Returns the page that contains the step. Adds the step to the form when this is first called, because applying the
@@ -176,7 +176,7 @@ void StepContainer::showStep(Step *next, const std::function<void()> &action)
 void StepContainer::open(Step *next)
 {
     current = next;
-    showTitles();
+    updateTitles();
     for (auto *panel : std::as_const(panels))
         ::setSelected(panel, panel->stepName == next->stepName);
 
@@ -201,7 +201,7 @@ void StepContainer::focusStep(Qt::FocusReason reason)
 }
 
 // Shows the titles of the previous, current and next step. Hides them if the form is disabled or has only one step.
-void StepContainer::showTitles()
+void StepContainer::updateTitles()
 {
     const auto index = steps.indexOf(current);
     const std::pair<QPushButton *, qsizetype> buttons[] = {
@@ -219,7 +219,7 @@ void StepContainer::changeEvent(QEvent *event)
 {
     OCContainer::changeEvent(event);
     if (event->type() == QEvent::EnabledChange)
-        showTitles();
+        updateTitles();
 }
 
 void StepContainer::goToPreviousStep() { showStep(steps.value(steps.indexOf(current) - 1)); }

@@ -116,7 +116,7 @@ private:
     // first.
     void showStep(Step *step, const std::function<void()> &action = {});
     void open(Step *step);
-    void showTitles();
+    void updateTitles();
 
     QList<Step *> steps;
     QList<StepPanel *> panels;

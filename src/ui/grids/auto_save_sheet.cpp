@@ -123,19 +123,19 @@ void AutoSaveSheet::load(const QString &sheet)
     // Until the new sheet is loaded, nothing is shown. Otherwise, the user might take the values of the previous sheet
     // for the new ones.
     if (store && store->sheet != sheet && (state() != EditingState || isInvalidCellOpen(this)))
-        showStore(nullptr);
+        showSheet(nullptr);
     const auto next = CellStore::of(sheet, cells->table.save, cells->table.fetchCurrent, cells->table.identity,
                                     cells->table.isRecordPerRow);
     cells->table.source(
         sheet, Callback<Container>(this, latest([=, this, at = next->currentVersion()](const Container &answer) {
                                        const auto show = [=, this] {
                                            next->load(answer.results, at);
-                                           showStore(next);
+                                           showSheet(next);
                                        };
                                        // If the user is typing, the rows are replaced later, because that would close
                                        // the cell editor and discard its text.
                                        if (state() == EditingState && (store == next || !isInvalidCellOpen(this)))
-                                           showAfterTyping = show;
+                                           showArrivedRows = show;
                                        else
                                            show();
                                    })));
@@ -151,10 +151,10 @@ void AutoSaveSheet::clear()
 {
     latest.discardPending();
     requestedSheet.clear();
-    showStore(nullptr);
+    showSheet(nullptr);
 }
 
-void AutoSaveSheet::showStore(const std::shared_ptr<CellStore> &next)
+void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
 {
     if (const auto cell = currentIndex(); cell.isValid())
         lastCell = {cells->row(cell.row()), cell.column()};
@@ -199,7 +199,7 @@ void AutoSaveSheet::notifyWhenSaved(const Callback<QVariantList> &then)
 void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     SheetTable::closeEditor(editor, hint);
-    if (const auto show = std::exchange(showAfterTyping, {}))
+    if (const auto show = std::exchange(showArrivedRows, {}))
         show();
 }
 

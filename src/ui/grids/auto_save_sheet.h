@@ -77,7 +77,7 @@ protected:
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
 
 private:
-    void showStore(const std::shared_ptr<CellStore> &next);
+    void showSheet(const std::shared_ptr<CellStore> &next);
     void openEditorOrExplain(const QModelIndex &cell);
 
     AutoSaveModel *const cells;
@@ -86,5 +86,5 @@ private:
     // The row and column of the current cell, which stays the current one in the next sheet.
     std::pair<QVariant, int> lastCell;
     StaleReplyFilter latest;
-    std::function<void()> showAfterTyping; // shows rows that have arrived while the user was typing
+    std::function<void()> showArrivedRows; // shows rows that have arrived while the user was typing
 };

@@ -134,7 +134,7 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
     const auto latestValue = value(row, field);
     if (!fault) {
         setValue(row, field, pending.sentValue);
-        recordSaved(pending.cell);
+        rememberSavedValue(pending.cell);
     }
     if (latestValue != pending.sentValue)
         return fetchCurrentAndSave(key);
@@ -161,13 +161,13 @@ void CellStore::acceptServerValue(const QString &key, const QVariant &serverValu
 {
     auto cellValue = pendingValues.take(key).cell;
     setValue(cellValue.row, cellValue.field, serverValue);
-    recordSaved(cellValue);
+    rememberSavedValue(cellValue);
     sendNext();
     Q_EMIT changed(cellValue.row, cellValue.field);
     notifySaved();
 }
 
-void CellStore::recordSaved(const CellValue &cellValue)
+void CellStore::rememberSavedValue(const CellValue &cellValue)
 {
     applyTo(rows, cellValue.row, cellValue.field);
     savedValues[key(cellValue.row, cellValue.field)] = {cellValue.row, cellValue.field, ++version};

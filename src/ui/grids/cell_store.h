@@ -78,7 +78,7 @@ private:
     void confirmOverwriteAndSave(const QString &key, const QVariant &serverValue);
     void save(const QString &key);
     void acceptServerValue(const QString &key, const QVariant &serverValue);
-    void recordSaved(const CellValue &cellValue);
+    void rememberSavedValue(const CellValue &cellValue);
     void notifySaved();
     void sendNext();
     void handleReply(const QString &key, const Fault *fault);

@@ -62,7 +62,7 @@ QString textCell(QString text)
 }
 
 // Adds the year to dates that the screen shows without it, because the file may still be read years later.
-QString withYear(const QString &text, const QDateTime &date)
+QString addMissingYear(const QString &text, const QDateTime &date)
 {
     const bool isYearMissing = date.isValid() && text.startsWith(DateUtils::format(date, DateUtils::MM_DD));
     return isYearMissing ? DateUtils::format(date, "YYYY-") + text : text;
@@ -89,8 +89,8 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &gri
         for (const auto &row : rows) {
             sheet += "<row>";
             for (const int i : columns) {
-                const auto text =
-                    withYear(model.localizedText(row, i), localizedValue(row, model.columns[i].field).toDateTime());
+                const auto text = addMissingYear(model.localizedText(row, i),
+                                                 localizedValue(row, model.columns[i].field).toDateTime());
                 const bool number = isNumber(model.content(row, i)) && !text.isEmpty();
                 sheet += number ? "<c><v>" + text + "</v></c>" : textCell(text);
             }

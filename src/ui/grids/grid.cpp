@@ -52,7 +52,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
     followLanguage(this, [this] {
         if (records->columnCount() > 0)
             Q_EMIT records->headerDataChanged(Qt::Horizontal, 0, records->columnCount() - 1);
-        fitColumns();
+        fitColumnWidths();
         viewport()->update();
     });
 }
@@ -148,7 +148,7 @@ void Grid::setRows(const QVariantList &rows)
     verticalScrollBar()->setValue(top);
     if (!areColumnsFitted ||
         mustFitColumnsAgain()) // if no text is cut off, the columns have the same widths on all pages
-        fitColumns();
+        fitColumnWidths();
     isReplacingRows = false;
     if (hadSelection)
         Q_EMIT rowsSelected();
@@ -216,11 +216,11 @@ QSet<QString> Grid::keys() const
 
 // If there are several new rows, because a colleague has also added one, selects the row with the highest key, which
 // was added last.
-void Grid::selectAdded(const QSet<QString> &before)
+void Grid::selectAdded(const QSet<QString> &keysBefore)
 {
     int added = -1;
     for (int row = 0; row < records->rowCount(); ++row)
-        if (!before.contains(records->key(row)) &&
+        if (!keysBefore.contains(records->key(row)) &&
             (added < 0 || records->key(row).toDouble() > records->key(added).toDouble()))
             added = row;
     added < 0 ? clearSelection() : selectRow(added);
@@ -294,7 +294,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 bool Grid::leaveFilledCell(int step)
 {
     if (step == 0 || !selectNextInRow(step))
-        return step >= 0 && !isCorrecting && selectCellToFill(step == 0);
+        return step >= 0 && !isReplacingFilledValue && selectCellToFill(step == 0);
     if (step < 0)
         rowOrigin = Chosen; // the user has gone back to correct a value
     return true;
@@ -347,7 +347,7 @@ bool Grid::focusNextPrevChild(bool next)
     while (cell && cell->parentWidget() != viewport())
         cell = cell->parentWidget();
     if (!cell || state() != EditingState) {
-        isCorrecting = false;
+        isReplacingFilledValue = false;
         // Qt also calls this function when the grid is hidden.
         const bool canSkip = isToFill && editTriggers() && isVisible() && isEnabled();
         return (canSkip && leaveFilledCell(next ? 1 : -1)) || QTableView::focusNextPrevChild(next);
@@ -376,7 +376,7 @@ bool Grid::edit(const QModelIndex &cell, EditTrigger trigger, QEvent *event)
     if (trigger == AnyKeyPressed && rejectTypingIfNotEditable())
         return true;
     if (state() != EditingState)
-        isCorrecting = !isCellToFill(cell);
+        isReplacingFilledValue = !isCellToFill(cell);
     return QTableView::edit(cell, trigger, event);
 }
 
@@ -461,7 +461,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
     pressedCell = cell;
-    pressedRow.clear();
+    pressedRowKey.clear();
     if (event->button() == Qt::LeftButton && cell.isValid()) {
         // A checkbox that selects its row isn't toggled here: QTableView handles the click, like any click on a row.
         if (records->columns[cell.column()].kind != GridColumn::Select && toggleCell(cell))
@@ -473,7 +473,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
         if (cells->isArrow(visualRect(cell), cell, event->pos()))
             expandItem(cell.row(), !records->isOpen(cell.row()));
         else
-            pressedRow = records->key(cell.row());
+            pressedRowKey = records->key(cell.row());
     }
     QTableView::mousePressEvent(event);
 }
@@ -483,7 +483,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
 void Grid::mouseDoubleClickEvent(QMouseEvent *event)
 {
     if (!pressedCell.isValid()) {
-        if (const int row = records->findKey(pressedRow); row >= 0)
+        if (const int row = records->findKey(pressedRowKey); row >= 0)
             Q_EMIT doubleClicked(records->index(row, 0));
         return;
     }
@@ -646,7 +646,7 @@ bool Grid::mustFitColumnsAgain() const
 // Distributes the available width. Numbers are always shown in full, if necessary at the cost of the widest text
 // column. Then the columns get the width of their content, short ones first, then space for sort arrows, then their
 // default width. The rest goes to the last text column, usually the remark.
-void Grid::fitColumns()
+void Grid::fitColumnWidths()
 {
     const int count = records->columnCount();
     if (areWidthsSetByUser || isFittingColumns || count < 2)
@@ -716,12 +716,12 @@ void Grid::fitColumns()
 void Grid::resizeEvent(QResizeEvent *event)
 {
     QTableView::resizeEvent(event);
-    fitColumns();
+    fitColumnWidths();
 }
 
 // Adapts the height of the visible rows to their content. Other rows follow when the user scrolls to them, so that a
 // long list opens as fast as a short one.
-void Grid::fitRows()
+void Grid::fitRowHeights()
 {
     if (!hasMultilineCells || records->rowCount() == 0)
         return;
@@ -743,11 +743,11 @@ void Grid::fitRows()
 void Grid::updateGeometries()
 {
     QTableView::updateGeometries();
-    fitRows();
+    fitRowHeights();
 }
 
 void Grid::scrollContentsBy(int dx, int dy)
 {
     QTableView::scrollContentsBy(dx, dy);
-    fitRows();
+    fitRowHeights();
 }

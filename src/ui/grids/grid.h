@@ -80,9 +80,9 @@ public:
         isPreselected = true;
     }
     // To select a row that an action has added: save keys() before the rows are loaded again, and pass them to
-    // selectAdded() afterwards. If no row was added, it clears the selection.
+    // selectAddedRow() afterwards. If no row was added, it clears the selection.
     QSet<QString> keys() const;
-    void selectAdded(const QSet<QString> &before);
+    void selectAdded(const QSet<QString> &keysBefore);
 
     using QTableView::edit;
     // Whether the user has selected the current row. False if it became the current one automatically, for example with
@@ -103,7 +103,7 @@ public:
     QModelIndex editableCell() const;
 
     // Whether the last click was on the arrow of a branch, or on a checkbox or link.
-    bool wasCellControlClicked() const { return pressedRow.isEmpty(); }
+    bool wasCellControlClicked() const { return pressedRowKey.isEmpty(); }
     // Opens a branch, or closes it if `open` is false. Does nothing if canExpand returns false.
     void expandItem(int row, bool open = true);
     std::function<bool(const QVariant &row, bool opening)> canExpand;
@@ -154,18 +154,18 @@ private:
     void enableInputMethod();
     bool toggleCell(const QModelIndex &cell);
     void pick(const QModelIndex &cell);
-    void fitColumns();
+    void fitColumnWidths();
     int requiredWidth(int column) const;
     bool mustFitColumnsAgain() const;
-    void fitRows();
+    void fitRowHeights();
 
     RecordModel *records;
     QPersistentModelIndex pressedCell; // the cell that was last pressed with the mouse
-    QString pressedRow;
+    QString pressedRowKey;
     std::optional<QVariantList> rowsAfterEditing; // rows that have arrived while the user was typing
     bool isReplacingRows = false;
-    bool isPreselected = false; // the selected row wasn't chosen by the user
-    bool isCorrecting = false;  // the open cell editor replaces a value of a cell that wasn't to be filled
+    bool isPreselected = false;          // the selected row wasn't chosen by the user
+    bool isReplacingFilledValue = false; // the open cell editor replaces a value of a cell that wasn't to be filled
     // Whether the column widths are being computed, were computed, or were set by the user.
     bool isFittingColumns = false, areColumnsFitted = false, areWidthsSetByUser = false;
     bool hasMultilineCells = false;

@@ -19,16 +19,16 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
     , inputPage(new QLineEdit)
     , recordLabel(new ElidedLabel)
 {
-    const auto button = [this](std::function<int()> page) {
+    const auto makePageButton = [this](std::function<int()> page) {
         auto *button = new QPushButton;
         setStyleClass(button, "page");
         connect(button, &QPushButton::clicked, this, [this, page = std::move(page)] { goToPage(page()); });
         return button;
     };
-    beginButton = button([] { return 1; });
-    previousButton = button([this] { return currentPage - 1; });
-    nextButton = button([this] { return currentPage + 1; });
-    endButton = button([this] { return totalPage; });
+    beginButton = makePageButton([] { return 1; });
+    previousButton = makePageButton([this] { return currentPage - 1; });
+    nextButton = makePageButton([this] { return currentPage + 1; });
+    endButton = makePageButton([this] { return totalPage; });
     DoubleClickFilter::allowRepeatedClicks(previousButton);
     DoubleClickFilter::allowRepeatedClicks(nextButton);
     beginButton->setText(QStringLiteral("1"));
@@ -37,7 +37,7 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
 
     Row row{noMargin, stretch, recordLabel, beginButton, previousButton};
     for (int i = 0; i < 4; ++i) {
-        pageButtons.append(button([this, i] { return pageButtons[i]->text().toInt(); }));
+        pageButtons.append(makePageButton([this, i] { return pageButtons[i]->text().toInt(); }));
         pageButtons[i]->setCheckable(true);
         row->addWidget(pageButtons[i]);
     }

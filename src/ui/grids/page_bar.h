@@ -15,7 +15,7 @@ class QPushButton;
 //
 //     auto *pages = new PageBar(list, 20);
 //     pages->fetch = [this](int page, int size, auto show) { findCards({}, query(), page, size, show); };
-//     pages->restart();
+//     pages->fetchFirstPage();
 //
 // If the user requests another page before the reply arrives, that reply is ignored.
 class PageBar : public QFrame

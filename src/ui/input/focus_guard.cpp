@@ -10,21 +10,21 @@ FocusGuard::FocusGuard()
 {
     QObject::connect(qApp, &QApplication::focusChanged, qApp, [this](QWidget *, QWidget *focused) {
         if (UserAction::current().isLast())
-            userFocus = focused;
+            focusAfterUserAction = focused;
     });
 }
 
 void FocusGuard::beginUserAction()
 {
     UserAction::begin();
-    userFocus = QApplication::focusWidget();
+    focusAfterUserAction = QApplication::focusWidget();
 }
 
 bool FocusGuard::restoreFocus(QWidget *field) const
 {
     auto *next = QApplication::focusWidget();
-    if (field != userFocus || !next || next == field || next->window() != field->window() || !field->isVisible() ||
-        !field->isEnabled() || !Popup::isReachable(field))
+    if (field != focusAfterUserAction || !next || next == field || next->window() != field->window() ||
+        !field->isVisible() || !field->isEnabled() || !Popup::isReachable(field))
         return false;
     const bool isFocusChangeAllowed = UserAction::current().isLast();
     if (isFocusChangeAllowed && !Popup::covers(next))

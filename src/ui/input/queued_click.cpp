@@ -42,7 +42,7 @@ QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
     if (widget)
         itemKey = itemKeyAt(widget, pressPosition.toPoint());
     isSameTarget = before && widget == before->widget && itemKey == before->itemKey;
-    isOpenedByPrevious = isSameTarget && (before->isDouble || before->isOpenedByPrevious);
+    isOpenedByPrevious = isSameTarget && (before->isDoubleClick || before->isOpenedByPrevious);
 }
 
 bool QueuedClick::isCoveredByList() const
@@ -118,7 +118,7 @@ bool QueuedClick::isTargetUnchanged() const
     if (!widget || !widget->isVisible() || !widget->isEnabled() || Popup::covers(widget))
         return false;
     // A view with rows compares them itself after a double click, so the row may have changed.
-    return (isDouble && qobject_cast<QAbstractItemView *>(widget->parentWidget())) ||
+    return (isDoubleClick && qobject_cast<QAbstractItemView *>(widget->parentWidget())) ||
            itemKeyAt(widget, pressPosition.toPoint()) == itemKey;
 }
 
@@ -140,7 +140,7 @@ void QueuedClick::replay() const
     const QScopedValueRollback whileReplaying(isReplayingClick, true);
     if (auto *field = focusTarget(); field && !field->hasFocus())
         field->setFocus(Qt::MouseFocusReason);
-    sendMouseEvent(isDouble ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, pressPosition);
+    sendMouseEvent(isDoubleClick ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, pressPosition);
     if (releasePosition != pressPosition)
         sendMouseEvent(QEvent::MouseMove, releasePosition);
     sendMouseEvent(QEvent::MouseButtonRelease, releasePosition);

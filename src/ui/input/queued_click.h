@@ -50,7 +50,7 @@ public:
     // Whether this is the second press of a double click that opens an item.
     bool opensSelectedItem() const;
 
-    void markAsDoubleClick() { isDouble = true; }
+    void markAsDoubleClick() { isDoubleClick = true; }
     void recordRelease(const QMouseEvent &event);
     bool isButtonDown() const { return !isReleased; }
 
@@ -72,5 +72,5 @@ private:
     Qt::KeyboardModifiers modifiers;
     quint64 pressedAt;
     bool isSameTarget, isOpenedByPrevious; // results of the comparison with the previous click
-    bool isDouble = false, isReleased = false;
+    bool isDoubleClick = false, isReleased = false;
 };

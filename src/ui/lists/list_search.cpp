@@ -176,10 +176,10 @@ bool ListSearch::updateUneditedDefaults(const std::function<bool(const SearchFie
     return isChanged;
 }
 
-void ListSearch::reset(bool filters)
+void ListSearch::reset(bool resetsFilters)
 {
     for (int i = 0; i < searchFields.size(); ++i)
-        if (filters || !isFilter(searchFields[i]))
+        if (resetsFilters || !isFilter(searchFields[i]))
             fields->set(nameOf(searchFields[i]),
                         searchFields[i].initialValue ? searchFields[i].initialValue() : initialValues[i]);
     fields->updateVisibility();

@@ -19,9 +19,9 @@ public:
     void opened() override;
 
     ListQuery query() const { return queryFromFields(searchFields); }
-    // Restores the initial values of the fields. If `filters` is false, fields that only filter the loaded rows keep
-    // their values.
-    void reset(bool filters = true);
+    // Restores the initial values of the fields. If `resetsFilters` is false, fields that only filter the loaded rows
+    // keep their values.
+    void reset(bool resetsFilters = true);
     QVariantList applyFilters(QVariantList rows) const;
     // The name of a search field in this table is its `condition`; a filter has none, so its name is its caption.
     FieldTable *const fields;

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int defaultExportLimit = 5000;
 
-int exportLimit()
+int maxExportedRows()
 {
     const auto limit = SysOptionUtil::getSysOptionByCatalogItem("system", "worksheet_export_maxvalue").toDouble();
     return limit >= 1 ? int(std::min(limit, 1e9)) : defaultExportLimit;
@@ -135,7 +135,7 @@ ListView::ListView(const Table &table, QWidget *parent)
             if (!isRowsLoaded || !(requestedQuery == before))
                 return;
             setQuery(typedQuery());
-            isStale = true;
+            needsReload = true;
         });
         connect(searchBar, &ListSearch::filterChanged, this, [this] {
             updateRows();
@@ -183,7 +183,7 @@ bool ListView::eventFilter(QObject *object, QEvent *event)
 
 void ListView::opened()
 {
-    if (std::exchange(isStale, false) || table.loadsWhenOpened) {
+    if (std::exchange(needsReload, false) || table.loadsWhenOpened) {
         isChangedByAction = grid->selectedItem().isValid(); // the selected row may have been removed
         reload();
     }
@@ -241,7 +241,7 @@ void ListView::reload()
 
 void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
 {
-    isStale = !openFlag();
+    needsReload = !openFlag();
     isChangedByAction = openFlag() && isSuccessKnown;
     this->isRowAdded = openFlag() && isAdded && !table.startsUnselected;
     if (!openFlag())
@@ -393,7 +393,7 @@ void ListView::updateRows()
 }
 
 // Returns the number of records. In a tree, these are the children; the rows above them are only headings.
-static int countOf(const QVariantList &rows)
+static int countRecords(const QVariantList &rows)
 {
     int count = 0;
     for (const auto &row : rows)
@@ -409,7 +409,7 @@ void ListView::showSummaries()
     QStringList texts;
     if (table.countText || pages->isVisibleTo(this))
         texts << LanguageUtil::getMessage(Language::text(table.countText ? table.countText : "list_counted"),
-                                          pages->getTotalPage() > 1 ? pages->getTotalRecords() : countOf(rows));
+                                          pages->getTotalPage() > 1 ? pages->getTotalRecords() : countRecords(rows));
     const bool isChosen = chosen.size() > (table.startsUnselected ? 0 : 1);
     if (isChosen)
         texts << LanguageUtil::getMessage(Language::text("list_selected"), chosen.size());
@@ -434,7 +434,7 @@ void ListView::exportAll()
         grid->exportFile();
         return;
     }
-    const int limit = exportLimit();
+    const int limit = maxExportedRows();
     TheAlert::Options options;
     options.secondForCancel = 4;
     TheAlert::show(LanguageUtil::getMessage(Language::text("now_get_all_info_sys"), limit), Language::infoAlert(),
@@ -449,12 +449,12 @@ void ListView::exportAll()
     exportPagesFrom(all, {});
 }
 
-// Fetches the rows for an export, and appends them to `before`. Some lists return fewer rows than requested, so this is
-// repeated with the next page until all rows have arrived.
-void ListView::exportPagesFrom(const ListQuery &page, const QVariantList &before)
+// Fetches the rows for an export, and appends them to `earlierRows`. Some lists return fewer rows than requested, so
+// this is repeated with the next page until all rows have arrived.
+void ListView::exportPagesFrom(const ListQuery &page, const QVariantList &earlierRows)
 {
-    const auto collect = [=, this](const Container &answer) {
-        const auto rows = before + answer.results;
+    const auto handlePage = [=, this](const Container &answer) {
+        const auto rows = earlierRows + answer.results;
         if (!answer.results.isEmpty() && rows.size() < std::min(page.size, answer.totalRows)) {
             auto next = page;
             ++next.page;
@@ -462,5 +462,5 @@ void ListView::exportPagesFrom(const ListQuery &page, const QVariantList &before
         }
         grid->exportFile(visibleRows(rows, page.sortedBy.isEmpty()));
     };
-    table.source(page, {this, latestExport(collect)});
+    table.source(page, {this, latestExport(handlePage)});
 }

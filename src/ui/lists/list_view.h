@@ -145,7 +145,7 @@ private:
     void fill(const QVariantList &rows);
     void selectFirst();
     QWidget *focusedActionWidget() const;
-    void exportPagesFrom(const ListQuery &page, const QVariantList &before);
+    void exportPagesFrom(const ListQuery &page, const QVariantList &earlierRows);
     QVariantList visibleRows(const QVariantList &rows, bool arranges = true) const;
     void showSummaries();
     void setSortable(bool sortable);
@@ -157,7 +157,7 @@ private:
     ListQuery requestedQuery, loadedQuery; // the query of the last request, and that of the last reply
     QVariantList loaded;
     bool isRowsLoaded = false;
-    bool isStale = false;           // reloaded when it is shown again
+    bool needsReload = false;       // reloaded when it is shown again
     bool isChangedByAction = false; // the selected row may have been removed
     bool isRowAdded = false;        // an action on this list has added a row, which will be selected
     // The focus may still be on the button of the action, so another Enter might repeat it.

@@ -103,7 +103,7 @@ private:
 };
 
 // Computes the position of a dialog beside its anchor. `side` is the side of the dialog with the arrow. If there isn't
-// enough space, the dialog is placed on the other side of the anchor, and the returned `side` is the opposite one.
+// enough space, the dialog is placed on the other side of the anchor, and the returned `arrowSide` is the opposite one.
 struct CalloutPlace
 {
     QPoint corner;

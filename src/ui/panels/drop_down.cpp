@@ -23,8 +23,8 @@ void DropDown::open(OpenReason reason)
     for (auto *part : findChildren<QWidget *>())
         if (!qobject_cast<QLineEdit *>(part))
             part->setFocusPolicy(Qt::NoFocus);
-    isAbove = false;
-    reason == ByUser ? unseenTimer.invalidate() : void(unseenTimer.start());
+    isAboveField = false;
+    reason == ByUser ? timeSinceAutomaticOpen.invalidate() : void(timeSinceAutomaticOpen.start());
     popUp(field, KeepsFocusOutside);
     field->installEventFilter(this);
     if (auto *typing = QApplication::focusWidget())
@@ -39,7 +39,8 @@ QWidget *DropDown::clickTarget(QPoint position, const std::function<bool(const D
     const auto *opened = static_cast<DropDown *>(list);
     if (!opened)
         return top;
-    const bool isSeen = !opened->unseenTimer.isValid() || opened->unseenTimer.hasExpired(reactionTime);
+    const bool isSeen =
+        !opened->timeSinceAutomaticOpen.isValid() || opened->timeSinceAutomaticOpen.hasExpired(reactionTime);
     if (isSeen && !willClose(*opened))
         return top;
     list->setAttribute(Qt::WA_TransparentForMouseEvents);
@@ -105,14 +106,14 @@ QRect DropDown::rectInWindow(const QWidget *widget) const
 void DropDown::updatePosition()
 {
     const int fieldTop = rectInWindow(field).top();
-    if (isAbove) {
+    if (isAboveField) {
         // The upper edge doesn't move when the list gets shorter, because there may be a filter below the mouse that
         // the user is clicking.
         const int top = std::clamp(fieldTop - height(), 0, y());
         setGeometry(x(), top, width(), fieldTop - top);
     } else {
         choosePosition();
-        isAbove = y() + height() <= fieldTop;
+        isAboveField = y() + height() <= fieldTop;
     }
 }
 
@@ -120,7 +121,7 @@ void DropDown::choosePosition()
 {
     placePopup(this, field);
     const auto *window = parentWidget();
-    const auto isFree = [&](const QRect &place, const QList<QRect> &others) {
+    const auto fitsWithoutCovering = [&](const QRect &place, const QList<QRect> &others) {
         return window->rect().contains(place) &&
                std::none_of(others.begin(), others.end(), [&](const QRect &other) { return place.intersects(other); });
     };
@@ -132,7 +133,7 @@ void DropDown::choosePosition()
             if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
                 !other->isAncestorOf(field) && !isAncestorOf(other) && !covers(other))
                 others.append(rectInWindow(other));
-        if (isFree(geometry(), others))
+        if (fitsWithoutCovering(geometry(), others))
             return;
         // Searches for the nearest position to the right where the list covers no field. It must not be too far from
         // its own field.
@@ -145,7 +146,7 @@ void DropDown::choosePosition()
         for (const int x : possibleLefts)
             for (const int y : possibleTops)
                 if (x > fieldRect.right() && x <= fieldRect.right() + width() && y <= fieldRect.bottom() &&
-                    y + height() > fieldRect.top() && isFree({QPoint(x, y), size()}, others))
+                    y + height() > fieldRect.top() && fitsWithoutCovering({QPoint(x, y), size()}, others))
                     return move(x, y);
     }
     // There is no position without other fields, so the list may cover them. But it must not cover the buttons at the
@@ -164,7 +165,7 @@ void DropDown::choosePosition()
     const int availableWidth = std::clamp(window->width() - right - 2 * gap, width() * 3 / 4, width());
     for (const QRect &free : {geometry(), QRect(right + gap, beside, availableWidth, height()),
                               QRect(x(), fieldRect.top() - height(), width(), height())})
-        if (isFree(free, formButtons))
+        if (fitsWithoutCovering(free, formButtons))
             return setGeometry(free);
     // If no position has enough space, the list gets shorter, and is placed above or below the field. If it would lose
     // more than half of its height, it is placed to the left of the field instead, where it covers the captions.
@@ -175,7 +176,7 @@ void DropDown::choosePosition()
     const int below = lowest - gap - fieldRect.bottom(), above = fieldRect.top() - gap,
               maxHeight = std::max(below, above);
     if (const QPoint left(fieldRect.left() - gap - width(), beside);
-        maxHeight < height() / 2 && isFree({left, size()}, formButtons))
+        maxHeight < height() / 2 && fitsWithoutCovering({left, size()}, formButtons))
         return move(left);
     if (maxHeight >= minimumSizeHint().height()) {
         resize(width(), std::min(height(), maxHeight));

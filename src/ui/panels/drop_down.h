@@ -38,8 +38,8 @@ private:
 
     QWidget *field;
     bool avoidsFields;
-    bool isAbove = false;
-    QElapsedTimer unseenTimer;
+    bool isAboveField = false;
+    QElapsedTimer timeSinceAutomaticOpen;
 };
 
 // Moves a panel below its field, or if it doesn't fit there, above or beside the field. The panel always stays inside

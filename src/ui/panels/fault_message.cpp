@@ -39,11 +39,11 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
 }
 
 QList<std::pair<QString, Callback<>>> MivoUtil::lostRequestActions(const PendingRequest &lost, const Callback<> &send,
-                                                                   const Callback<> &drop)
+                                                                   const Callback<> &discard)
 {
     if (lost.amount.isEmpty())
-        return {{"underway_send_first", send}, {"underway_drop", drop}};
-    return {{postAmountText(lost.amount), send}, {lost.isCharge ? "underway_forget" : "underway_not_paid", drop}};
+        return {{"underway_send_first", send}, {"underway_drop", discard}};
+    return {{postAmountText(lost.amount), send}, {lost.isCharge ? "underway_forget" : "underway_not_paid", discard}};
 }
 
 TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::Closed &closeHandler)

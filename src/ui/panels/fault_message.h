@@ -14,10 +14,10 @@ TheAlert *showFaultMessage(const Fault &fault, QWidget *parent = nullptr, const 
 // Returns what the user can do after the fault, for example send the request again. Each action has a caption, which
 // may be a language key.
 QList<std::pair<QString, Callback<>>> recoveryActions(const Fault &fault);
-// Returns the two actions for a request that may or may not have reached the server: to `send` it again, or to `drop`
-// it.
+// Returns the two actions for a request that may or may not have reached the server: to `send` it again, or to
+// `discard` it.
 QList<std::pair<QString, Callback<>>> lostRequestActions(const PendingRequest &lost, const Callback<> &send,
-                                                         const Callback<> &drop);
+                                                         const Callback<> &discard);
 
 } // namespace MivoUtil
 

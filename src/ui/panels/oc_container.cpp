@@ -78,9 +78,9 @@ QList<QPointer<OCContainer>> childContainers(const OCContainer *whole)
 
 QObject *OCContainer::openContext()
 {
-    if (!contextWhileOpen)
-        contextWhileOpen = std::make_unique<QObject>();
-    return contextWhileOpen.get();
+    if (!deletedOnClose)
+        deletedOnClose = std::make_unique<QObject>();
+    return deletedOnClose.get();
 }
 
 void OCContainer::showEvent(QShowEvent *event)
@@ -119,7 +119,7 @@ void OCContainer::setOpen(bool opening)
                 button->setDefault(true);
     runCatchingErrors([&] { opening ? opened() : closed(); });
     if (!opening) {
-        contextWhileOpen.reset();
+        deletedOnClose.reset();
         stopIgnoringEnter();
     }
     Q_EMIT openChanged(opening);
@@ -211,7 +211,7 @@ void OCContainer::focusInEvent(QFocusEvent *event)
 
 // Returns the next field. Skips the other buttons of a ButtonBar, of which only one can be selected. After the last
 // field, returns the first one.
-static QWidget *nextFieldAfterBar(QWidget *area, QWidget *from)
+static QWidget *nextFieldSkippingBarButtons(QWidget *area, QWidget *from)
 {
     const auto isBarButton = [](const QWidget *field) {
         const auto *button = qobject_cast<const QPushButton *>(field);
@@ -249,8 +249,9 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     if (focused && focusInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
-    auto *next =
-        ownDefaultButton && ownDefaultButton->isVisible() ? nextFieldAfterBar(this, focused ? focused : this) : nullptr;
+    auto *next = ownDefaultButton && ownDefaultButton->isVisible()
+                     ? nextFieldSkippingBarButtons(this, focused ? focused : this)
+                     : nullptr;
     // Enter clicks the focused button. But on the selected button of a ButtonBar or on a checkbox, it goes to the next
     // field, because a checkbox is toggled with Space.
     if (auto *button = qobject_cast<QAbstractButton *>(focused);

@@ -28,7 +28,7 @@ public:
     bool openFlag() const { return open; }
     // Returns an object that is deleted when the container closes. Pass it as the owner of event handlers, timers and
     // callbacks that are needed only while the container is open.
-    //     FMasterFacadeService::findRooms({}, {openContext(), [this](const Rooms &rooms) { show(rooms); }});
+    //     FMasterFacadeService::findRooms({}, {contextWhileOpen(), [this](const Rooms &rooms) { show(rooms); }});
     QObject *openContext();
 
     // The button that Enter presses in the last field. In the other fields, Enter moves to the next one, as Tab does.
@@ -74,7 +74,7 @@ private:
     bool isFocusOnContainer = false;
     QPointer<QWidget> widgetIgnoringEnter;
     QElapsedTimer ignoreEnterTimer;
-    std::unique_ptr<QObject> contextWhileOpen;
+    std::unique_ptr<QObject> deletedOnClose;
     QPointer<QPushButton> ownDefaultButton;
 };
 

@@ -177,7 +177,7 @@ bool Popup::isReachable(const QWidget *widget)
 void Popup::setFocusAfterClose(QWidget *below)
 {
     auto &stack = PopupStack::get();
-    if (auto *panel = stack.blockingPanel(below); panel && std::exchange(panel->focusBefore, below) != below)
+    if (auto *panel = stack.blockingPanel(below); panel && std::exchange(panel->previousFocus, below) != below)
         stack.selections[panel] = Selection::all(below);
 }
 
@@ -252,17 +252,17 @@ void Popup::popUp(QWidget *widget, Mode newMode)
         setParent(window, window ? Qt::Widget : Qt::Dialog);
     anchorWidget = widget;
     mode = newMode;
-    dragged = false;
-    focusBefore = window ? window->focusWidget() : nullptr;
+    isDragged = false;
+    previousFocus = window ? window->focusWidget() : nullptr;
     // If the focus is in the editor of a table cell, that closes now. So the table gets the focus back later, not the
     // editor.
-    if (auto *table = mode != KeepsFocusOutside ? Control::tableOfCellEditor(focusBefore) : nullptr)
-        focusBefore = table;
+    if (auto *table = mode != KeepsFocusOutside ? Control::tableOfCellEditor(previousFocus) : nullptr)
+        previousFocus = table;
     // The popup may open because the user is leaving a field. At this moment, the next field is getting the focus, but
     // its text isn't selected yet. So the whole text has to be selected when the popup closes.
-    const bool isFocusChanging = mode != KeepsFocusOutside && focusBefore &&
-                                 focusBefore == QApplication::focusWidget() && focusBefore != stack.focusedWidget;
-    stack.selections[this] = isFocusChanging ? Selection::all(focusBefore) : Selection::of(focusBefore);
+    const bool isFocusChanging = mode != KeepsFocusOutside && previousFocus &&
+                                 previousFocus == QApplication::focusWidget() && previousFocus != stack.focusedWidget;
+    stack.selections[this] = isFocusChanging ? Selection::all(previousFocus) : Selection::of(previousFocus);
     shown = true;
     if (mode != KeepsFocusOutside && !UserAction::isHandlingInput())
         unreadTimer.start();
@@ -298,10 +298,10 @@ void Popup::closePopup()
     PopupStack::get().remove(this);
     delete backdrop;
     const auto selection = PopupStack::get().selections.take(this);
-    if (hadFocus && focusBefore && focusBefore->isVisible() && focusBefore->isEnabled()) {
-        focusBefore->setFocus(Qt::PopupFocusReason);
-        selection.restore(focusBefore);
-    } else if (auto *container = hadFocus && focusBefore ? containerOf(focusBefore) : nullptr;
+    if (hadFocus && previousFocus && previousFocus->isVisible() && previousFocus->isEnabled()) {
+        previousFocus->setFocus(Qt::PopupFocusReason);
+        selection.restore(previousFocus);
+    } else if (auto *container = hadFocus && previousFocus ? containerOf(previousFocus) : nullptr;
                container && container->isVisible()) {
         container->moveFocusToContainer();
     }
@@ -329,7 +329,7 @@ void Popup::fitToContent()
             backdrop->resize(window->size());
     }
     resize(size);
-    if (dragged)
+    if (isDragged)
         dragTo(pos());
     else
         updatePosition();
@@ -349,7 +349,7 @@ void Popup::updatePosition()
 
 void Popup::dragTo(QPoint corner)
 {
-    dragged = true;
+    isDragged = true;
     move(parentWidget() ? clampToWindow({corner, size()}, parentWidget()->size()) : corner);
 }
 

@@ -86,12 +86,12 @@ private:
     void fitToContent();
 
     bool shown = false;
-    bool dragged = false;
+    bool isDragged = false;
     bool deletesOnClose = false;
     Mode mode = Modal;
     QPointer<QWidget> anchorWidget;
     QPointer<QWidget> backdrop;
-    QPointer<QWidget> focusBefore;
+    QPointer<QWidget> previousFocus;
     QElapsedTimer unreadTimer;
 };
 

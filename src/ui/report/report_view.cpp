@@ -42,7 +42,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     , zoomOutBtn(iconButton("remove", "zoom_out"))
     , fitBar(new ButtonBar({"fit_actual_size", "fit_page", "fit_width"}, 110))
     , zoomBox(new QComboBox)
-    , pageBox(new CusNumericStepper(1))
+    , pageNumberBox(new CusNumericStepper(1))
     , area(new QScrollArea)
     , page(new PageBox)
 {
@@ -79,12 +79,12 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
         draw();
     });
 
-    pageBox->installEventFilter(this);
-    setTip(pageBox, "page_go");
-    pageBox->setButtonSymbols(QSpinBox::NoButtons);
-    pageBox->setAlignment(Qt::AlignCenter);
-    pageBox->setFixedWidth(Theme::size(85));
-    pageBox->hide();
+    pageNumberBox->installEventFilter(this);
+    setTip(pageNumberBox, "page_go");
+    pageNumberBox->setButtonSymbols(QSpinBox::NoButtons);
+    pageNumberBox->setAlignment(Qt::AlignCenter);
+    pageNumberBox->setFixedWidth(Theme::size(85));
+    pageNumberBox->hide();
 
     connect(page, &PageBox::linkPressed, this, &ReportView::linkPressed);
     area->setWidget(page);
@@ -94,8 +94,8 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     setFocusProxy(area);
     page->hide();
 
-    Row bar{noMargin, firstBtn,  previousBtn, pageBox, nextBtn, lastBtn,
-            fitBar,   zoomInBtn, zoomOutBtn,  zoomBox, stretch};
+    Row bar{noMargin, firstBtn,  previousBtn, pageNumberBox, nextBtn, lastBtn,
+            fitBar,   zoomInBtn, zoomOutBtn,  zoomBox,       stretch};
     for (auto *button : buttons)
         bar->addWidget(button);
     bar->setSpacing(Theme::size(6));
@@ -115,7 +115,7 @@ void ReportView::open(const FetchPages &source, const PageZoom &start)
     report = {};
     latestXml.clear();
     page->hide();
-    pageBox->hide();
+    pageNumberBox->hide();
     for (auto *button : {firstBtn, previousBtn, nextBtn, lastBtn})
         button->setEnabled(false);
     shown = 0;
@@ -214,10 +214,10 @@ void ReportView::draw()
         button->setEnabled(shown > 0);
     for (auto *button : {nextBtn, lastBtn})
         button->setEnabled(shown < report.pageCount - 1);
-    pageBox->setVisible(hasPageBox && report.pageCount > 1);
-    pageBox->setMaximum(std::max(1, report.pageCount));
-    pageBox->setSuffix(QStringLiteral(" / %1").arg(report.pageCount));
-    pageBox->setValue(shown + 1);
+    pageNumberBox->setVisible(hasPageBox && report.pageCount > 1);
+    pageNumberBox->setMaximum(std::max(1, report.pageCount));
+    pageNumberBox->setSuffix(QStringLiteral(" / %1").arg(report.pageCount));
+    pageNumberBox->setValue(shown + 1);
     zoomInBtn->setEnabled(zoom.factor < *std::rbegin(PageZoom::steps));
     zoomOutBtn->setEnabled(zoom.factor > *std::begin(PageZoom::steps));
     fitBar->setSelectedIndex(zoom.fit);
@@ -236,7 +236,7 @@ void ReportView::setEditor(QWidget *widget)
         editor->show(); // a hidden widget can't get the focus
     }
     area->setVisible(!editor);
-    for (QWidget *control : std::initializer_list<QWidget *>{firstBtn, previousBtn, pageBox, nextBtn, lastBtn,
+    for (QWidget *control : std::initializer_list<QWidget *>{firstBtn, previousBtn, pageNumberBox, nextBtn, lastBtn,
                                                              zoomInBtn, zoomOutBtn, fitBar, zoomBox})
         control->setEnabled(!editor);
     draw();
@@ -266,8 +266,8 @@ bool ReportView::changePageByKey(int key)
 bool ReportView::eventFilter(QObject *object, QEvent *event)
 {
     // If the user leaves the field without Enter, it shows the number of the current page again.
-    if (event->type() == QEvent::FocusOut && object == pageBox)
-        pageBox->setValue(shown + 1);
+    if (event->type() == QEvent::FocusOut && object == pageNumberBox)
+        pageNumberBox->setValue(shown + 1);
     if (event->type() != QEvent::KeyPress)
         return OCContainer::eventFilter(object, event);
     const auto key = static_cast<QKeyEvent *>(event)->key();
@@ -276,9 +276,9 @@ bool ReportView::eventFilter(QObject *object, QEvent *event)
         return true;
     if (!isEnter)
         return OCContainer::eventFilter(object, event);
-    if (object == pageBox) {
-        pageBox->interpretText();
-        show(pageBox->value() - 1);
+    if (object == pageNumberBox) {
+        pageNumberBox->interpretText();
+        show(pageNumberBox->value() - 1);
     } else {
         zoom.setFromText(zoomBox->currentText());
         draw();

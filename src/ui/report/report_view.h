@@ -71,7 +71,7 @@ private:
     QPushButton *firstBtn, *previousBtn, *nextBtn, *lastBtn, *zoomInBtn, *zoomOutBtn;
     ButtonBar *fitBar;
     QComboBox *zoomBox;
-    CusNumericStepper *pageBox;
+    CusNumericStepper *pageNumberBox;
     QScrollArea *area;
     PageBox *page;
     QWidget *editor = nullptr;
