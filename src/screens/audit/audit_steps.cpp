@@ -20,7 +20,7 @@ namespace {
 
 using Rows = QVariantList;
 
-struct StepWindow
+struct AuditStepDefinition
 {
     const char *winName;
     ListView::Table rows;
@@ -28,7 +28,7 @@ struct StepWindow
     const char *defaultAction;
 };
 
-QString summarizeRows(const Rows &rows, const char *fields)
+QString joinFieldValues(const Rows &rows, const char *fields)
 {
     QStringList names;
     for (const auto &row : rows) {
@@ -44,7 +44,7 @@ QString summarizeRows(const Rows &rows, const char *fields)
 ActionText<Rows> confirmationText(const char *text, const char *fields)
 {
     return
-        [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), summarizeRows(rows, fields)); };
+        [=](const Rows &rows) { return LanguageUtil::getMessage(Language::text(text), joinFieldValues(rows, fields)); };
 }
 
 // Asks the user to confirm that the guests didn't come. If a room is still held for one of them, Enter doesn't confirm.
@@ -111,7 +111,7 @@ void closeShifts(const Rows &rows, const CompletionHandler &done)
         done);
 }
 
-QList<StepWindow> stepWindows()
+QList<AuditStepDefinition> auditStepDefinitions()
 {
     return {
         {"arrivals",
@@ -185,12 +185,12 @@ QList<StepWindow> stepWindows()
 
 QWidget *createAuditStepPage(const QString &winName, const Callback<> &changed)
 {
-    for (const auto &window : stepWindows()) {
-        if (winName != QLatin1String(window.winName))
+    for (const auto &step : auditStepDefinitions()) {
+        if (winName != QLatin1String(step.winName))
             continue;
         auto *page = new OCContainer;
-        auto *list = new ListView(window.rows);
-        auto *actions = new ListActions<Rows>(list, window.actions, window.defaultAction);
+        auto *list = new ListView(step.rows);
+        auto *actions = new ListActions<Rows>(list, step.actions, step.defaultAction);
         QObject::connect(actions, &ActionList::done, page, [changed] { changed(); });
         Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);
         page->setFocusProxy(list->grid);

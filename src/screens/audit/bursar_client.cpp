@@ -31,12 +31,12 @@ QVariant voucherClassName(const QVariant &row)
     return code;
 }
 
-SuggestDataInput *classInput()
+SuggestDataInput *createVoucherClassInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [] { return SuggestDatas(Language::list("bursar_class_arr")); });
 }
 
-SuggestDataInput *itemInput()
+SuggestDataInput *createVoucherItemInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestCallback &answer) {
         Vouchers::findItems({answer, [typed, answer](QVariantList rows) {
@@ -55,14 +55,14 @@ const QList<GridColumn> codeColumns{
     {.field = "bsClass", .title = "bursar_class", .width = 90, .text = voucherClassName},
     {"bsNo", "bursar_number", 60}};
 
-QList<FormField> nameFields()
+QList<FormField> createCodeAndNameFields()
 {
     return {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
             {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
             {"descriptEn", "descript_en", new QLineEdit}};
 }
 
-QList<FormField> orderFields()
+QList<FormField> createOrderAndHaltFields()
 {
     return {{"listOrder", "rates_order", new QLineEdit}, {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}};
 }
@@ -85,10 +85,11 @@ T newVoucherRecord()
 }
 
 template <class T>
-QList<Action<QVariant>>
-editActions(const char *title, const std::function<QList<FormField>()> &fields, const std::function<T()> &createRecord,
-            const std::function<void(const T &record, const ListCallback &all)> &list, const Remote<void(T)> &add,
-            const Remote<void(T)> &change, const Remote<void(QString)> &remove)
+QList<Action<QVariant>> createEditActions(const char *title, const std::function<QList<FormField>()> &fields,
+                                          const std::function<T()> &createRecord,
+                                          const std::function<void(const T &record, const ListCallback &all)> &list,
+                                          const Remote<void(T)> &add, const Remote<void(T)> &change,
+                                          const Remote<void(QString)> &remove)
 {
     const RecordStore<T> store{.find = findInList<T>(list),
                                .add = add,
@@ -160,7 +161,7 @@ struct EditBurSarOut : HistroyClient
                          .initialValue = yesterday,
                          .searchesOnEdit = true}},
              .countText = "bursar_counted",
-             .summaries = {sumOf("bursar_debit", amountOnSide("J")), sumOf("bursar_credit", amountOnSide("D"))}});
+             .summaries = {sumOf("bursar_debit", amountIfOnSide("J")), sumOf("bursar_credit", amountIfOnSide("D"))}});
         connect(codes->grid, &Grid::rowsSelected, this, [this] {
             entries->clear();
             entries->search();
@@ -182,7 +183,7 @@ struct EditBurSarOut : HistroyClient
     void refresh() override { codes->reload(); }
 
 private:
-    static std::function<Money(const QVariant &)> amountOnSide(const char *side)
+    static std::function<Money(const QVariant &)> amountIfOnSide(const char *side)
     {
         return [side](const QVariant &row) {
             return value(row, "side") == QVariant(side) ? Money(value(row, "amount").toDouble()) : Money(0);
@@ -212,11 +213,12 @@ struct ListBursarItemWnd : AbstractWnd
              .nameFields = "code descript|descriptEn",
              .loadsWhenOpened = true});
         const auto fields = [] {
-            return nameFields() + QList<FormField>{{"kind", "bursar_kind", new QLineEdit}} + orderFields();
+            return createCodeAndNameFields() + QList<FormField>{{"kind", "bursar_kind", new QLineEdit}} +
+                   createOrderAndHaltFields();
         };
         auto *actions =
             new ListActions<>(list,
-                              editActions<BursarItem>(
+                              createEditActions<BursarItem>(
                                   "bursar_item", fields, newVoucherRecord<BursarItem>,
                                   [](const BursarItem &, const ListCallback &all) { Vouchers::findItems(all); },
                                   saveBursarItem, updateBursarItem, deleteBursarItem),
@@ -253,20 +255,20 @@ struct EditBurSarDefine : HistroyClient
     {
         setRefreshEnable(true);
         lines->showDetailsOf(codes, "code", "code");
-        const auto voucher = [] {
-            return nameFields() +
-                   QList<FormField>{{"bsClass", "bursar_class", classInput()},
+        const auto selectedVoucher = [] {
+            return createCodeAndNameFields() +
+                   QList<FormField>{{"bsClass", "bursar_class", createVoucherClassInput()},
                                     {"bsNo", "bursar_number", new QLineEdit}} +
-                   orderFields();
+                   createOrderAndHaltFields();
         };
-        const auto line = [] {
-            return QList<FormField>{
-                       {"remark", "remark", new QLineEdit},
-                       {"bsItem", "bursar_item", itemInput(), FieldRules{.check = required("bursar_no_item")}},
-                       {"dc", "bursar_side", new ChoiceBox(sides)},
-                       {"dataSrc", "bursar_source", new ChoiceBox(sources)},
-                       {"dataClesses", "bursar_classes", new QLineEdit}} +
-                   orderFields();
+        const auto selectedLine = [] {
+            return QList<FormField>{{"remark", "remark", new QLineEdit},
+                                    {"bsItem", "bursar_item", createVoucherItemInput(),
+                                     FieldRules{.check = required("bursar_no_item")}},
+                                    {"dc", "bursar_side", new ChoiceBox(sides)},
+                                    {"dataSrc", "bursar_source", new ChoiceBox(sources)},
+                                    {"dataClesses", "bursar_classes", new QLineEdit}} +
+                   createOrderAndHaltFields();
         };
         const auto createLine = [this] {
             auto record = newVoucherRecord<BursarDef>();
@@ -275,16 +277,16 @@ struct EditBurSarDefine : HistroyClient
             record.dataSrc = "charge";
             return record;
         };
-        auto codeActions = editActions<BursarCode>(
-            "bursar_voucher", voucher, newVoucherRecord<BursarCode>,
+        auto codeActions = createEditActions<BursarCode>(
+            "bursar_voucher", selectedVoucher, newVoucherRecord<BursarCode>,
             [](const BursarCode &, const ListCallback &all) { Vouchers::findCodes(false, all); }, saveBursarCode,
             updateBursarCode, deleteBursarCode);
         codeActions << Action<QVariant>{
             .caption = "bursar_items", .icon = "list", .call = [](const QVariant &, const CompletionHandler &) {
                 (new ListBursarItemWnd)->open();
             }};
-        auto lineActions = editActions<BursarDef>(
-            "bursar_line", line, createLine,
+        auto lineActions = createEditActions<BursarDef>(
+            "bursar_line", selectedLine, createLine,
             [](const BursarDef &line, const ListCallback &all) { Vouchers::findLines(line.bsCode, all); },
             saveBursarDef, updateBursarDef, deleteBursarDef);
         lineActions[0].refusalReason = [this](const QVariant &) {

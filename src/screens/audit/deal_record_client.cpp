@@ -23,8 +23,8 @@ namespace {
 
 using Rows = QVariantList;
 
-const ChoiceBox::Choices states{{"R", "ar_weishenhe"}, {"T", "audit_pass"}, {"F", "audit_not_pass"}};
-const ChoiceBox::Choices kinds{
+const ChoiceBox::Choices changeAuditStates{{"R", "ar_weishenhe"}, {"T", "audit_pass"}, {"F", "audit_not_pass"}};
+const ChoiceBox::Choices changedAccountKinds{
     {"FO", "deal_record_desk"}, {"AR", "ar_account"}, {"CARD", "card_accnt"}, {"POS", "deal_record_outlet"}};
 
 ChoiceBox::Choices withAllOption(ChoiceBox::Choices choices)
@@ -45,7 +45,7 @@ GridColumn choiceColumn(const QByteArray &field, const char *title, int width, c
             }};
 }
 
-SuggestDataInput *userField() { return new SuggestDataInput(SuggestUserList, serverList("list_user_f")); }
+SuggestDataInput *createUserField() { return new SuggestDataInput(SuggestUserList, serverList("list_user_f")); }
 
 struct PosDishDetailWnd : AbstractWnd
 {
@@ -109,7 +109,7 @@ void openChangedAccount(const QVariant &record)
     }
 }
 
-bool allHaveState(const Rows &rows, const char *state)
+bool allRowsHaveState(const Rows &rows, const char *state)
 {
     return !rows.isEmpty() &&
            std::ranges::all_of(rows, [&](const QVariant &row) { return value(row, "state") == QVariant(state); });
@@ -127,55 +127,57 @@ void sendAuditState(const Rows &rows, const QString &state, const QString &kind,
 }
 
 // Returns the number of the account that was changed. If an outlet has changed a bill, returns the number of the bill.
-QString changedAccount(const QVariant &row)
+QString changedAccountNumber(const QVariant &row)
 {
     return valueToText(value(row, value(row, "accntType") == "POS" ? "reserveOne" : "accnt"));
 }
 
 // Returns fields that describe the record. If several records are selected, only shows how many.
-QList<FormField> summaryFields(const Rows &rows)
+QList<FormField> createSummaryFields(const Rows &rows)
 {
-    const auto label = [](const char *caption, const QString &text) {
+    const auto createLabelField = [](const char *caption, const QString &text) {
         auto *label = new QLabel(text);
         label->setWordWrap(true);
         return FormField{"", caption, label};
     };
     if (rows.size() > 1)
-        return {label("deal_record_chosen", QString::number(rows.size()))};
-    const auto text = [&](const char *field) { return value(rows[0], field).toString(); };
-    QList<FormField> fields{label("accnt_gridColumn", changedAccount(rows[0]))};
-    const auto change = text("valueAfter").isEmpty() ? QString() : text("valueBefore") + " → " + text("valueAfter");
-    for (const auto &[caption, detail] : {std::pair("name", text("name")),
+        return {createLabelField("deal_record_chosen", QString::number(rows.size()))};
+    const auto fieldText = [&](const char *field) { return value(rows[0], field).toString(); };
+    QList<FormField> fields{createLabelField("accnt_gridColumn", changedAccountNumber(rows[0]))};
+    const auto change =
+        fieldText("valueAfter").isEmpty() ? QString() : fieldText("valueBefore") + " → " + fieldText("valueAfter");
+    for (const auto &[caption, detail] : {std::pair("name", fieldText("name")),
                                           {"deal_record_change", change},
-                                          {"deal_record_by", text("createUser")},
-                                          {"deal_record_why", text("remark")}})
+                                          {"deal_record_by", fieldText("createUser")},
+                                          {"deal_record_why", fieldText("remark")}})
         if (!detail.isEmpty()) // some servers don't send all fields
-            fields << label(caption, detail);
+            fields << createLabelField(caption, detail);
     return fields;
 }
 
-void openAuditDialog(const Rows &rows, const CompletionHandler &done)
+void openApprovalDialog(const Rows &rows, const CompletionHandler &done)
 {
     (new FormDialog("shenhe_lable", QVariantMap{{"state", "T"}},
-                    summaryFields(rows) + QList<FormField>{{"state", "status", new ChoiceBox(states.mid(1))},
-                                                           {"remark", "remark", new TextAreaCanEnter}},
+                    createSummaryFields(rows) +
+                        QList<FormField>{{"state", "status", new ChoiceBox(changeAuditStates.mid(1))},
+                                         {"remark", "remark", new TextAreaCanEnter}},
                     [rows](const QVariantMap &typed, const CompletionHandler &saved) {
                         sendAuditState(rows, typed["state"].toString(), "1", typed["remark"].toString(), saved);
                     }))
         ->open(done);
 }
 
-void resubmit(const Rows &rows, const CompletionHandler &done)
+void openResubmitDialog(const Rows &rows, const CompletionHandler &done)
 {
     (new FormDialog("deal_record_again", QVariantMap(),
-                    summaryFields(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
+                    createSummaryFields(rows) + QList<FormField>{{"remark", "remark", new TextAreaCanEnter}},
                     [rows](const QVariantMap &typed, const CompletionHandler &saved) {
                         sendAuditState(rows, "R", "2", typed["remark"].toString(), saved);
                     }))
         ->open(done);
 }
 
-ListView::Table recordTable()
+ListView::Table accountChangesTable()
 {
     auto *from = new DateField, *to = new DateField;
     // The search covers the last week by default, because requests often wait for several days.
@@ -188,10 +190,10 @@ ListView::Table recordTable()
                         {}, query.fields["from"].toDateTime(), query.fields["to"].toDateTime(), text("state"),
                         text("by"), text("auditUser"), text("accntType"), text("type"), answer);
                 },
-            .columns = {choiceColumn("state", "status", 80, states, "ar_weishenhe"),
+            .columns = {choiceColumn("state", "status", 80, changeAuditStates, "ar_weishenhe"),
                         codeColumn("type", "deal_record_type", 80, "account_deal_record"),
-                        choiceColumn("accntType", "deal_record_kind", 80, kinds, nullptr),
-                        {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = changedAccount},
+                        choiceColumn("accntType", "deal_record_kind", 80, changedAccountKinds, nullptr),
+                        {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = changedAccountNumber},
                         {"name", "name", 120},
                         {"bizDate", "biz_date", 85, GridColumn::Text, dayFormat},
                         {"valueBefore", "deal_record_before", 75},
@@ -202,18 +204,18 @@ ListView::Table recordTable()
                         {"auditRemark", "remark", 110}},
             .search = {{"biz_date", from, "from", {}, lastWeek},
                        {"to", to, "to", FieldRules{.rangeBegin = {"from"}, .sharesCaption = true}, today},
-                       {"status", new ChoiceBox(withAllOption(states)), "state"},
+                       {"status", new ChoiceBox(withAllOption(changeAuditStates)), "state"},
                        {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
-                       {"deal_record_kind", new ChoiceBox(withAllOption(kinds)), "accntType"},
-                       {"deal_record_by", userField(), "by"},
-                       {"audit_user", userField(), "auditUser"}},
+                       {"deal_record_kind", new ChoiceBox(withAllOption(changedAccountKinds)), "accntType"},
+                       {"deal_record_by", createUserField(), "by"},
+                       {"audit_user", createUserField(), "auditUser"}},
             .allowsMultiSelection = true};
 }
 
 } // namespace
 
 AccountDealRecordClient::AccountDealRecordClient()
-    : dg(new ListView(recordTable()))
+    : dg(new ListView(accountChangesTable()))
 {
     setRefreshEnable(true);
     actions = new ListActions<Rows>(
@@ -223,20 +225,20 @@ AccountDealRecordClient::AccountDealRecordClient()
           .isShown = [](const Rows &) { return UserManager::checkAuth("act!deal") == "1"; },
           .refusalReason =
               [](const Rows &rows) {
-                  return QString::fromLatin1(rows.isEmpty()             ? "deal_record_choose"
-                                             : !allHaveState(rows, "R") ? "deal_record_decided"
-                                                                        : "");
+                  return QString::fromLatin1(rows.isEmpty()                 ? "deal_record_choose"
+                                             : !allRowsHaveState(rows, "R") ? "deal_record_decided"
+                                                                            : "");
               },
-          .call = openAuditDialog},
+          .call = openApprovalDialog},
          {.caption = "deal_record_again",
           .icon = "refresh",
           .refusalReason =
               [](const Rows &rows) {
-                  return QString::fromLatin1(rows.size() > 1            ? "deal_record_one"
-                                             : !allHaveState(rows, "F") ? "deal_record_choose_refused"
-                                                                        : "");
+                  return QString::fromLatin1(rows.size() > 1                ? "deal_record_one"
+                                             : !allRowsHaveState(rows, "F") ? "deal_record_choose_refused"
+                                                                            : "");
               },
-          .call = resubmit},
+          .call = openResubmitDialog},
          {.caption = "account_handle",
           .icon = "bill",
           .isEnabled = [](const Rows &rows) { return rows.size() == 1; },

@@ -23,7 +23,7 @@ namespace {
 
 QString stepName(const AuditStep &step) { return LanguageUtil::localizedName(step.descript, step.descriptEn); }
 
-QIcon stateIcon(const QVariant &row)
+QIcon stepStateIcon(const QVariant &row)
 {
     const auto step = toRecord<AuditStep>(row);
     return step.countNum == 0        ? icon("done", Theme::Green)
@@ -31,12 +31,12 @@ QIcon stateIcon(const QVariant &row)
                                      : icon("info", Theme::TextMuted);
 }
 
-GridColumn iconColumn(std::function<QIcon(const QVariant &row)> icon)
+GridColumn createIconColumn(std::function<QIcon(const QVariant &row)> icon)
 {
     return {.width = 30, .text = [](const QVariant &) { return QString(); }, .icon = std::move(icon)};
 }
 
-QIcon doneIcon(const QVariant &row)
+QIcon finishedProcessIcon(const QVariant &row)
 {
     return value(row, "isDone") == QVariant("T") ? icon("done", Theme::Green) : QIcon();
 }
@@ -50,13 +50,13 @@ QString formatText(const char *text, const QString &argument)
 
 SubNightAuditStep::SubNightAuditStep()
     : bizDate(new QLabel)
-    , dg(new Grid({iconColumn(stateIcon),
+    , dg(new Grid({createIconColumn(stepStateIcon),
                    {"descript|descriptEn", "night_audit_step", 190},
                    {"countNum", "night_audit_left", 60}}))
-    , noteLabel(new QLabel)
+    , auditMessageLabel(new QLabel)
 {
     setStyleClass(bizDate, "title");
-    noteLabel->setWordWrap(true);
+    auditMessageLabel->setWordWrap(true);
     struct ClosingState
     {
         bool hasStarted, isBusy;
@@ -94,17 +94,17 @@ SubNightAuditStep::SubNightAuditStep()
         if (blockedReason(step.row()).isEmpty())
             return;
         initSelectIndex = step.row();
-        initialise();
+        fetchSteps();
     });
     connect(this, &SubNightAuditStep::changed, actions, &ActionList::refresh);
-    Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, noteLabel, new ActionBar(actions, 2)}
+    Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, auditMessageLabel, new ActionBar(actions, 2)}
         .attachTo(this);
 }
 
-void SubNightAuditStep::initialise(const Callback<> &next)
+void SubNightAuditStep::fetchSteps(const Callback<> &next)
 {
     const auto failed = showFault(openContext());
-    const auto handleSteps = latest([this, failed, next](const AuditResultDto &result) {
+    const auto handleSteps = latestStepsRequest([this, failed, next](const AuditResultDto &result) {
         FAuditFacadeService::findAuditReportStatus({openContext(),
                                                     [this, result, next](const QString &status) {
                                                         isClosingStarted = status == u"1";
@@ -122,13 +122,13 @@ void SubNightAuditStep::showSteps(const AuditResultDto &result)
     auditState = result;
     // As soon as the closing has started, errors are displayed beside its processes instead of here.
     const auto text = result.message.isEmpty() && !hasClosingStarted() ? dayClose()->errorText() : result.message;
-    noteLabel->setText(text);
-    noteLabel->setHidden(text.isEmpty());
-    const int selected = std::exchange(initSelectIndex, -1);
+    auditMessageLabel->setText(text);
+    auditMessageLabel->setHidden(text.isEmpty());
+    const int preselectedIndex = std::exchange(initSelectIndex, -1);
     dg->setRows(result.auditSteps);
-    const auto isOpen = [](const AuditStep &step) { return step.countNum > 0; };
-    const auto first = std::ranges::find_if(result.auditSteps, isOpen) - result.auditSteps.begin();
-    const int index = isOpen(result.auditSteps.value(selected)) ? selected : int(first);
+    const auto isIncomplete = [](const AuditStep &step) { return step.countNum > 0; };
+    const auto firstIncomplete = std::ranges::find_if(result.auditSteps, isIncomplete) - result.auditSteps.begin();
+    const int index = isIncomplete(result.auditSteps.value(preselectedIndex)) ? preselectedIndex : int(firstIncomplete);
     if (index < result.auditSteps.size())
         dg->selectRow(index);
     Q_EMIT changed();
@@ -144,7 +144,7 @@ QString SubNightAuditStep::blockedReason(int stepIndex) const
 void SubNightAuditStep::recheckAndConfirm(const QDateTime &day, const Callback<> &proceed)
 {
     initSelectIndex = dg->currentIndex().row();
-    initialise({this, [this, day, proceed] {
+    fetchSteps({this, [this, day, proceed] {
                     if (const auto reason = blockedReason(int(steps().size())); !reason.isEmpty())
                         TheAlert::show(reason);
                     else if (!isClosingStarted && auditState.flag == AuditResultDto::OWNER)
@@ -164,16 +164,16 @@ void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &p
 NightAuditView::NightAuditView()
     : sna(new SubNightAuditStep)
     , rightContainer(new QStackedWidget)
-    , message(new QLabel)
-    , progress(createProgressPage())
+    , messageLabel(new QLabel)
+    , progressPage(createProgressPage())
 {
-    message->setWordWrap(true);
-    message->setAlignment(Qt::AlignCenter);
-    setStyleClass(message, "muted");
-    rightContainer->addWidget(message);
-    rightContainer->addWidget(progress);
+    messageLabel->setWordWrap(true);
+    messageLabel->setAlignment(Qt::AlignCenter);
+    setStyleClass(messageLabel, "muted");
+    rightContainer->addWidget(messageLabel);
+    rightContainer->addWidget(progressPage);
     Row{{sna, 1}, {rightContainer, 2}}.attachTo(this);
-    connect(sna, &SubNightAuditStep::changed, this, &NightAuditView::showStep);
+    connect(sna, &SubNightAuditStep::changed, this, &NightAuditView::showSelectedStep);
     connect(sna->dg, &Grid::picked, this, [this] { rightContainer->currentWidget()->setFocus(); });
 }
 
@@ -181,89 +181,90 @@ void NightAuditView::opened()
 {
     sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, dayFormat));
     // The closing of the day continues in the background. Each login has its own instance of DayClose.
-    const auto *close = DayClose::instance();
-    connect(close, &DayClose::changed, this, &NightAuditView::handleClosingChange, Qt::UniqueConnection);
-    connect(close, &DayClose::finished, this, &NightAuditView::handleClosingFinished, Qt::UniqueConnection);
+    const auto *dayClose = DayClose::instance();
+    connect(dayClose, &DayClose::changed, this, &NightAuditView::handleClosingChange, Qt::UniqueConnection);
+    connect(dayClose, &DayClose::finished, this, &NightAuditView::handleClosingFinished, Qt::UniqueConnection);
     if (std::exchange(isOpenOver, true)) {
-        if (!std::exchange(sna->isDone, false))
+        if (!std::exchange(sna->isNewDayStarted, false))
             sna->initSelectIndex = sna->dg->currentIndex().row();
     }
     if (!isAncestorOf(QApplication::focusWidget()))
         sna->dg->setFocus();
-    sna->initialise();
+    sna->fetchSteps();
 }
 
-void NightAuditView::showStep()
+void NightAuditView::showSelectedStep()
 {
     if (sna->hasClosingStarted())
-        return showProgress();
+        return showClosingProgress();
     const int stepIndex = sna->dg->currentIndex().row();
-    QWidget *page = message;
+    QWidget *page = messageLabel;
     if (stepIndex < 0 || stepIndex >= sna->steps().size()) {
-        message->clear();
+        messageLabel->clear();
     } else if (const auto reason = sna->blockedReason(stepIndex); !reason.isEmpty()) {
-        message->setText(reason);
+        messageLabel->setText(reason);
     } else {
         const auto name = sna->steps()[stepIndex].winName;
         if (!stepPages.contains(name)) {
-            stepPages[name] = createAuditStepPage(name, {this, [this] { sna->initialise(); }});
+            stepPages[name] = createAuditStepPage(name, {this, [this] { sna->fetchSteps(); }});
             if (stepPages[name])
                 rightContainer->addWidget(stepPages[name]);
         }
         if (stepPages[name])
             page = stepPages[name];
         else
-            message->setText(Language::text("night_audit_elsewhere"));
+            messageLabel->setText(Language::text("night_audit_elsewhere"));
     }
     const bool hadFocus = rightContainer->isAncestorOf(QApplication::focusWidget());
     rightContainer->setCurrentWidget(page);
     if (hadFocus)
-        (page == message ? sna->dg : page)->setFocus();
+        (page == messageLabel ? sna->dg : page)->setFocus();
 }
 
 QWidget *NightAuditView::createProgressPage()
 {
     auto *page = new QWidget;
-    processes =
-        new Grid({iconColumn(doneIcon), {"descript|descriptEn", "night_audit_process", 220}, startTimeColumn()});
-    processes->setFocusPolicy(Qt::NoFocus);
+    processGrid = new Grid({createIconColumn(finishedProcessIcon),
+                            {"descript|descriptEn", "night_audit_process", 220},
+                            startTimeColumn()});
+    processGrid->setFocusPolicy(Qt::NoFocus);
     currentProcessLabel = new QLabel;
     currentProcessLabel->setWordWrap(true);
-    bar = new QProgressBar;
-    Column{noMargin, {processes, 1}, currentProcessLabel, bar}.attachTo(page);
+    closingProgressBar = new QProgressBar;
+    Column{noMargin, {processGrid, 1}, currentProcessLabel, closingProgressBar}.attachTo(page);
     return page;
 }
 
-void NightAuditView::showProgress()
+void NightAuditView::showClosingProgress()
 {
-    const auto *close = DayClose::instance();
-    const auto &rows = close->processes();
-    const int index = close->currentIndex();
-    processes->setRows(rows);
-    if (index < rows.size())
-        processes->selectRow(index);
-    bar->setRange(0, int(rows.size()) + 1);
-    bar->setValue(index);
+    const auto *dayClose = DayClose::instance();
+    const auto &closingProcesses = dayClose->processes();
+    const int currentProcessIndex = dayClose->currentIndex();
+    processGrid->setRows(closingProcesses);
+    if (currentProcessIndex < closingProcesses.size())
+        processGrid->selectRow(currentProcessIndex);
+    closingProgressBar->setRange(0, int(closingProcesses.size()) + 1);
+    closingProgressBar->setValue(currentProcessIndex);
     currentProcessLabel->setText(
-        close->state() == DayClose::Idle      ? Language::text("night_audit_begun")
-        : close->state() == DayClose::Running ? formatText("night_audit_doing", close->currentProcessName())
-        : close->state() == DayClose::Stopped
-            ? close->errorText() + u'\n' + formatText("night_audit_again", Language::text("night_audit_go_on"))
+        dayClose->state() == DayClose::Idle      ? Language::text("night_audit_begun")
+        : dayClose->state() == DayClose::Running ? formatText("night_audit_doing", dayClose->currentProcessName())
+        : dayClose->state() == DayClose::Stopped
+            ? dayClose->errorText() + u'\n' + formatText("night_audit_again", Language::text("night_audit_go_on"))
             : Language::text("night_audit_waiting"));
-    rightContainer->setCurrentWidget(progress);
+    rightContainer->setCurrentWidget(progressPage);
 }
 
 void NightAuditView::handleClosingChange()
 {
     Q_EMIT sna->changed();
     if (openFlag() && DayClose::instance()->state() == DayClose::Stopped)
-        sna->initialise(); // fetches the progress of the closing
+        sna->fetchSteps(); // fetches the progress of the closing
 }
 
 // Offers to generate the reports of the closed day: in a window, or in a notice if the user is in another screen.
 void NightAuditView::handleClosingFinished()
 {
-    sna->isDone = !openFlag();
+    sna->isNewDayStarted = !openFlag();
     if (UserManager::checkAuth("act!retotal") != "1")
         return; // only users with the right to generate reports are told that reports are missing
     const auto rebuildReports = [] { windowHooks.rebuildReports(false); };
@@ -275,9 +276,9 @@ void NightAuditView::handleClosingFinished()
 }
 
 // Shows the steps of the new day. The previous day may have been closed on another workstation.
-void NightAuditView::startNewDay()
+void NightAuditView::showStepsOfNewDay()
 {
-    sna->isDone = true;
+    sna->isNewDayStarted = true;
     opened();
 }
 

@@ -17,11 +17,11 @@ class SubNightAuditStep : public OCContainer
 public:
     SubNightAuditStep();
     // Fetches the state of the night audit, and selects the step `initSelectIndex`.
-    void initialise(const Callback<> &next = {});
+    void fetchSteps(const Callback<> &next = {});
 
     QLabel *const bizDate;
     Grid *const dg;
-    bool isDone = false;
+    bool isNewDayStarted = false;
     int initSelectIndex = -1; // if negative or already completed, the first open step is selected
 
     const QList<AuditStep> &steps() const { return auditState.auditSteps; }
@@ -41,9 +41,9 @@ private:
 
     AuditResultDto auditState;
     bool isClosingStarted = false;
-    QLabel *noteLabel;
+    QLabel *auditMessageLabel;
     ActionList *actions;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestStepsRequest;
 };
 
 // Shows the steps of the night audit, with the page for the selected step.
@@ -54,25 +54,25 @@ class NightAuditView : public OCContainer
 public:
     NightAuditView();
     void opened() override;
-    void startNewDay();
+    void showStepsOfNewDay();
 
     SubNightAuditStep *const sna;
     QStackedWidget *const rightContainer;
 
 private:
     QWidget *createProgressPage();
-    void showStep();
-    void showProgress();
+    void showSelectedStep();
+    void showClosingProgress();
     void handleClosingChange();
     void handleClosingFinished();
 
     bool isOpenOver = false;
     QHash<QString, QWidget *> stepPages; // the keys are the window names of the steps
-    QLabel *message;
-    QWidget *progress;
-    Grid *processes;
+    QLabel *messageLabel;
+    QWidget *progressPage;
+    Grid *processGrid;
     QLabel *currentProcessLabel;
-    QProgressBar *bar;
+    QProgressBar *closingProgressBar;
 };
 
 class NightAuditClient : public HistroyClient
@@ -81,7 +81,7 @@ class NightAuditClient : public HistroyClient
 
 public:
     NightAuditClient();
-    void handleNewBusinessDay() override { nightAuditView->startNewDay(); }
+    void handleNewBusinessDay() override { nightAuditView->showStepsOfNewDay(); }
 
     NightAuditView *const nightAuditView;
 };

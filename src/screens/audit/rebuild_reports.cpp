@@ -116,8 +116,8 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
     progressBarLabel->setWordWrap(true);
     quitBtn = pushButton("close_label", this, [this] { closeRequested(); });
     Column{dg, progressBarLabel, progressBar, Row{noMargin, stretch, quitBtn}}.attachTo(content());
-    connect(rebuild, &ReportRebuild::changed, this, &NightAuditReBuildReportFlowProcessWnd::showProgress);
-    connect(rebuild, &ReportRebuild::finished, this, &NightAuditReBuildReportFlowProcessWnd::handleResult);
+    connect(rebuild, &ReportRebuild::changed, this, &NightAuditReBuildReportFlowProcessWnd::showRebuildProgress);
+    connect(rebuild, &ReportRebuild::finished, this, &NightAuditReBuildReportFlowProcessWnd::handleRebuildResult);
 }
 
 void NightAuditReBuildReportFlowProcessWnd::opened() { rebuild->start(); }
@@ -128,26 +128,28 @@ void NightAuditReBuildReportFlowProcessWnd::closeRequested()
     Views::openClient(StaticConst::CLIENT_HOME);
 }
 
-void NightAuditReBuildReportFlowProcessWnd::showProgress()
+void NightAuditReBuildReportFlowProcessWnd::showRebuildProgress()
 {
     const auto &rows = rebuild->processes();
-    const int place = rebuild->currentIndex();
+    const int currentProcessIndex = rebuild->currentIndex();
     dg->setRows(rows);
     progressBar->setValue(rebuild->percent());
-    if (place >= rows.size())
+    if (currentProcessIndex >= rows.size())
         return progressBarLabel->clear();
-    dg->selectRow(place);
-    const auto left = ReportRebuild::durationText(rebuild->remainingSeconds());
-    progressBarLabel->setText(rebuild->retryDelay() > 0
-                                  ? LanguageUtil::getMessage(Language::text("night_audit_waits"),
-                                                             ReportRebuild::durationText(rebuild->retryDelay()), left)
-                                  : Language::text("handling_colon") +
-                                        LanguageUtil::localizedName(rows[place].descript, rows[place].descriptEn) +
-                                        '\n' + LanguageUtil::getMessage(Language::text("night_audit_remaining"), left));
+    dg->selectRow(currentProcessIndex);
+    const auto remainingTime = ReportRebuild::durationText(rebuild->remainingSeconds());
+    progressBarLabel->setText(
+        rebuild->retryDelay() > 0
+            ? LanguageUtil::getMessage(Language::text("night_audit_waits"),
+                                       ReportRebuild::durationText(rebuild->retryDelay()), remainingTime)
+            : Language::text("handling_colon") +
+                  LanguageUtil::localizedName(rows[currentProcessIndex].descript,
+                                              rows[currentProcessIndex].descriptEn) +
+                  '\n' + LanguageUtil::getMessage(Language::text("night_audit_remaining"), remainingTime));
 }
 
-void NightAuditReBuildReportFlowProcessWnd::handleResult(ReportRebuild::Result result, const QDateTime &finishedAt,
-                                                         const Fault &fault)
+void NightAuditReBuildReportFlowProcessWnd::handleRebuildResult(ReportRebuild::Result result,
+                                                                const QDateTime &finishedAt, const Fault &fault)
 {
     const auto closeWithMessage = [this](const char *text) {
         close(false);

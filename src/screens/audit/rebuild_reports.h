@@ -27,8 +27,8 @@ public:
 private:
     explicit NightAuditReBuildReportFlowProcessWnd(bool chooseFlag);
     void closeRequested() override;
-    void showProgress();
-    void handleResult(ReportRebuild::Result result, const QDateTime &finishedAt, const Fault &fault);
+    void showRebuildProgress();
+    void handleRebuildResult(ReportRebuild::Result result, const QDateTime &finishedAt, const Fault &fault);
 
     const bool chooseFlag;
     ReportRebuild *const rebuild;

@@ -62,12 +62,12 @@ RepModifyClient::RepModifyClient()
            .valueColumns = reportValueColumns,
            .save =
                [](const CellValue &cell, const Callback<> &stored) {
-                   const auto correct = [cell](RepJourHistoryCustom &current) {
+                   const auto applyCorrection = [cell](RepJourHistoryCustom &current) {
                        auto row = QVariant::fromValue(current);
                        setValue(row, cell.field, value(cell.row, cell.field));
                        current = toRecord<RepJourHistoryCustom>(row);
                    };
-                   reportStore.modify(cell.row, correct, stored);
+                   reportStore.modify(cell.row, applyCorrection, stored);
                },
            .fetchCurrent =
                [](const CellValue &cell, const Callback<QVariant> &current) {
@@ -85,10 +85,10 @@ RepModifyClient::RepModifyClient()
         refresh();
         reDate->setSelectedDate(selectedDate->selectedDate());
     });
-    connect(dg, &AutoSaveSheet::changed, this, &RepModifyClient::showChanges);
-    followLanguage(this, [this] { showChanges(); });
+    connect(dg, &AutoSaveSheet::changed, this, &RepModifyClient::showCorrections);
+    followLanguage(this, [this] { showCorrections(); });
     Column{Row{noMargin, "biz_date", selectedDate, spacing(Theme::size(3 * Theme::Gap)), "rep_jour_custom_rebuild_day",
-               reDate, pushButton("handle_report_again", this, [this] { rebuild(); }), stretch,
+               reDate, pushButton("handle_report_again", this, [this] { rebuildReportsOfDay(); }), stretch,
                pushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
            {dg, 1},
            changesLabel}
@@ -109,32 +109,33 @@ void RepModifyClient::refresh()
     dg->load(DateUtils::format(selectedDate->selectedDate(), dayFormat));
 }
 
-void RepModifyClient::showChanges()
+void RepModifyClient::showCorrections()
 {
-    QStringList changes;
+    QStringList corrections;
     for (const auto &row : dg->rows()) {
-        const auto original = originalRows.value(Num(value(row, "id").toDouble()).toString());
+        const auto originalRow = originalRows.value(Num(value(row, "id").toDouble()).toString());
         for (const auto &column : reportValueColumns)
-            if (original.isValid() && amountText(original, column.field) != amountText(row, column.field))
-                changes << localizedValue(row, "descript|descriptEn").toString() + ", " + Language::text(column.title) +
-                               ": " + amountText(original, column.field) + " → " + amountText(row, column.field);
+            if (originalRow.isValid() && amountText(originalRow, column.field) != amountText(row, column.field))
+                corrections << localizedValue(row, "descript|descriptEn").toString() + ", " +
+                                   Language::text(column.title) + ": " + amountText(originalRow, column.field) + " → " +
+                                   amountText(row, column.field);
     }
-    changesLabel->setText(changes.join(u'\n'));
+    changesLabel->setText(corrections.join(u'\n'));
 }
 
-void RepModifyClient::rebuild()
+void RepModifyClient::rebuildReportsOfDay()
 {
     const auto date = reDate->selectedDate();
     if (!date.isValid() || date >= DateUtils::bizDate)
         return void(TheAlert::show(Language::text("rep_jour_custom_date_error")));
-    const auto send = [this, date] {
+    const auto sendRebuildRequest = [this, date] {
         updateReBuildReport({}, date, {openContext(), [this] {
                                            refresh();
                                            TheAlert::show(Language::text("rep_jour_custom_reBuild"));
                                        }});
     };
     if (date == selectedDate->selectedDate() && !changesLabel->text().isEmpty())
-        TheAlert::confirm(Language::text("rep_jour_custom_lost"), {this, send});
+        TheAlert::confirm(Language::text("rep_jour_custom_lost"), {this, sendRebuildRequest});
     else
-        send();
+        sendRebuildRequest();
 }

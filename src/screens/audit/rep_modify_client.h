@@ -17,8 +17,8 @@ public:
     void refresh() override;
 
 private:
-    void showChanges();
-    void rebuild();
+    void showCorrections();
+    void rebuildReportsOfDay();
 
     DateField *const selectedDate, *const reDate;
     QLabel *const changesLabel;

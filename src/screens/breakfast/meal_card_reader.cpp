@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::chrono::seconds readTimeout{10};
 
-QString unknownCardText() { return Language::text("read_doorcard_failed") + u'\n' + Language::text("no_room_no"); }
+QString unknownDoorCardText() { return Language::text("read_doorcard_failed") + u'\n' + Language::text("no_room_no"); }
 
 } // namespace
 
@@ -28,9 +28,9 @@ MealCardReader::MealCardReader(QObject *parent, std::function<bool()> isBusy)
 
 void MealCardReader::connectEncoder(QObject *newOwner)
 {
-    owner = newOwner;
+    callbackOwner = newOwner;
     encoder = new DeviceChannel(
-        IntSocketUtil::DOORCARD, owner, [this](const DeviceReply &reply) { handleReply(reply); },
+        IntSocketUtil::DOORCARD, callbackOwner, [this](const DeviceReply &reply) { handleCardReply(reply); },
         [this](const QString &error) {
             replyDeadline = {};
             Q_EMIT statusChanged(error);
@@ -55,7 +55,7 @@ void MealCardReader::stop()
     Q_EMIT statusChanged({});
 }
 
-void MealCardReader::handleReply(const DeviceReply &reply)
+void MealCardReader::handleCardReply(const DeviceReply &reply)
 {
     replyDeadline = {};
     if (!std::exchange(isReplyExpected, false))
@@ -63,7 +63,7 @@ void MealCardReader::handleReply(const DeviceReply &reply)
     if (reply.isSuccess()) {
         Q_EMIT statusChanged({});
         if (cardChangeDetector.isNew(reply.text) || !isReadingContinuously())
-            findRoom(reply);
+            findRoomOfCard(reply);
         return;
     }
     cardChangeDetector.reset();
@@ -73,39 +73,40 @@ void MealCardReader::handleReply(const DeviceReply &reply)
     Q_EMIT noCardFound();
 }
 
-void MealCardReader::findRoom(const DeviceReply &reply)
+void MealCardReader::findRoomOfCard(const DeviceReply &reply)
 {
-    const Callback<Fault> failed{owner, [this](const Fault &) { Q_EMIT cardRejected(unknownCardText()); }};
-    const IgnoreFailures background;
-    const auto kind = reply.field(2), number = reply.field(3);
-    if (kind == u"20" || kind == u"21" || kind == u"22")
-        readDoorcardMapbyLockNo(number,
-                                {owner,
+    const Callback<Fault> failed{callbackOwner, [this](const Fault &) { Q_EMIT cardRejected(unknownDoorCardText()); }};
+    const IgnoreFailures ignoreFailures;
+    const auto cardKind = reply.field(2), cardOrLockNumber = reply.field(3);
+    if (cardKind == u"20" || cardKind == u"21" || cardKind == u"22")
+        readDoorcardMapbyLockNo(cardOrLockNumber,
+                                {callbackOwner,
                                  [this](const std::optional<DoorcardMap> &lock) {
-                                     reportRoom(lock ? lock->rmno : QString(), {});
-                                     const int pause = optionValue("package", "auto_read_card_delay_set").toInt();
-                                     if (lock && pause > 0 && isReadingContinuously())
-                                         readTimer.setInterval(pause * secondDuration);
+                                     reportRoomOfGuest(lock ? lock->rmno : QString(), {});
+                                     const int pauseSeconds =
+                                         optionValue("package", "auto_read_card_delay_set").toInt();
+                                     if (lock && pauseSeconds > 0 && isReadingContinuously())
+                                         readTimer.setInterval(pauseSeconds * secondDuration);
                                  }},
                                 failed);
-    else if (kind == u"23")
-        fingLastDoorCardLogByCardno(number, {},
-                                    {owner,
+    else if (cardKind == u"23")
+        fingLastDoorCardLogByCardno(cardOrLockNumber, {},
+                                    {callbackOwner,
                                      [this](const std::optional<DoorcardLog> &card) {
                                          const auto lastLog = card.value_or(DoorcardLog());
-                                         reportRoom(lastLog.rmno, lastLog.accnt);
+                                         reportRoomOfGuest(lastLog.rmno, lastLog.accnt);
                                      }},
                                     failed);
     else
-        Q_EMIT cardRejected(Language::text(kind.isEmpty() ? "interface_no_data" : "instruct_error"));
+        Q_EMIT cardRejected(Language::text(cardKind.isEmpty() ? "interface_no_data" : "instruct_error"));
 }
 
-void MealCardReader::reportRoom(const QString &rmno, const QString &accnt)
+void MealCardReader::reportRoomOfGuest(const QString &rmno, const QString &accnt)
 {
     if (rmno.isEmpty())
-        return cardRejected(unknownCardText());
+        return cardRejected(unknownDoorCardText());
     // In some hotels, a second card of the same room counts as the same guest.
-    const bool isNew = cardChangeDetector.isNewRoom(rmno);
-    if (isNew || !isReadingContinuously() || optionValue("package", "auto_read_card_model") != u"1")
+    const bool isNewRoom = cardChangeDetector.isNewRoom(rmno);
+    if (isNewRoom || !isReadingContinuously() || optionValue("package", "auto_read_card_model") != u"1")
         Q_EMIT guestIdentified(rmno, accnt);
 }

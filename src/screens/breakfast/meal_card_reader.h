@@ -16,7 +16,7 @@ public:
     // Doesn't read the next card while `isBusy` returns true.
     MealCardReader(QObject *parent, std::function<bool()> isBusy);
 
-    void connectEncoder(QObject *owner);
+    void connectEncoder(QObject *callbackOwner);
     void readCard();
     void startContinuousReading(int seconds);
     void stop();
@@ -35,11 +35,11 @@ Q_SIGNALS:
     void statusChanged(const QString &text);
 
 private:
-    void handleReply(const DeviceReply &reply);
-    void findRoom(const DeviceReply &reply);
-    void reportRoom(const QString &rmno, const QString &accnt);
+    void handleCardReply(const DeviceReply &reply);
+    void findRoomOfCard(const DeviceReply &reply);
+    void reportRoomOfGuest(const QString &rmno, const QString &accnt);
 
-    QPointer<QObject> owner;
+    QPointer<QObject> callbackOwner;
     DeviceChannel *encoder = nullptr; // deleted together with the owner
     CardChangeDetector cardChangeDetector;
     QTimer readTimer;

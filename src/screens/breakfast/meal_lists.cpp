@@ -7,17 +7,17 @@ using namespace PosInterfaceQuellanFacadeService;
 
 namespace {
 
-const GridColumn roomNumber{"rmno", "room_no", 70};
+const GridColumn roomNumberColumn{"rmno", "room_no", 70};
 
 // Shows the field as a number, because the server sends it as text.
-GridColumn mealColumn(const QByteArray &field, const QString &title, int width)
+GridColumn createMealColumn(const QByteArray &field, const QString &title, int width)
 {
     return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) -> QVariant {
                 return value(row, field).toDouble();
             }};
 }
 
-ListSummary sumOfMeals(const char *caption, const char *field)
+ListSummary createMealSum(const char *caption, const char *field)
 {
     return {caption, [field](const QVariantList &rows) {
                 double sum = 0;
@@ -32,16 +32,16 @@ ListSummary sumOfMeals(const char *caption, const char *field)
 ListView::Table mealTable(const ListSource &source)
 {
     return {.source = source,
-            .columns = {roomNumber,
+            .columns = {roomNumberColumn,
                         {"descript|descriptEn", "descript", 150},
                         {"name", "guest_name", 130},
-                        mealColumn("quantity", "meal_granted", 80),
-                        mealColumn("quantityUsed", "vuz_hasbeen_used", 80),
-                        mealColumn("quantityleft", "vuz_surplus", 80),
+                        createMealColumn("quantity", "meal_granted", 80),
+                        createMealColumn("quantityUsed", "vuz_hasbeen_used", 80),
+                        createMealColumn("quantityleft", "vuz_surplus", 80),
                         {"startingTime", "meal_from", 70},
                         {"closingTime", "meal_until", 70}},
-            .summaries = {sumOfMeals("vuz_total", "quantity"), sumOfMeals("vuz_hasbeen_used", "quantityUsed"),
-                          sumOfMeals("vuz_surplus", "quantityleft")}};
+            .summaries = {createMealSum("vuz_total", "quantity"), createMealSum("vuz_hasbeen_used", "quantityUsed"),
+                          createMealSum("vuz_surplus", "quantityleft")}};
 }
 
 QVariantList toMealRows(QList<PackageBfDetail> meals)
@@ -57,9 +57,9 @@ ListView::Table consumedMealTable(bool showsCancelled)
                 [sta = QString(showsCancelled ? "X" : "I")](const ListQuery &query, const ListCallback &answer) {
                     breakFastCostList({}, query.fields["rmno"].toString(), sta, answer);
                 },
-            .columns = {roomNumber,
+            .columns = {roomNumberColumn,
                         {"descript", "descript", 150},
-                        mealColumn("quantity", "vuz_hasbeen_used", 70),
+                        createMealColumn("quantity", "vuz_hasbeen_used", 70),
                         {"createUser", "create_user", 90},
                         {"createDatetime", "datetime", 110, GridColumn::Text, "MM-DD JJ:NN"}},
             .nameFields = "rmno descript"};

@@ -27,23 +27,24 @@ void openDialog(FormDialog *dialog, const Callback<> &cancelled, const Callback<
 
 void editStation(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled)
 {
-    auto *charge = new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); });
+    auto *chargeCodeInput =
+        new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); });
     auto *session = UserManager::sessionContext();
     const auto returnStation = [=](const std::optional<PosBfStation> &savedStation) {
         savedStation && !savedStation->taCode.isEmpty() ? saved(*savedStation) : cancelled();
     };
-    const auto fetchSavedStation = [=] { PosInterfaceQuellanFacadeService::bfStationget({session, returnStation}); };
+    const auto refetchSavedStation = [=] { PosInterfaceQuellanFacadeService::bfStationget({session, returnStation}); };
     openDialog(
         new FormDialog(
             "vuz_change_operatingpoint", station,
-            {{"taCode", "article_fee_code", charge,
+            {{"taCode", "article_fee_code", chargeCodeInput,
               FieldRules{.check = required("fixed_charge_code_missing"), .unknownCodeError = "catalogue_not_valid"}},
              {"packageCat", "meal_category", new QLineEdit},
              {"descript", "descript", new QLineEdit},
              {"isSound", "meal_sound",
               new ChoiceBox({{"", "meal_sound_none"}, {"1", "meal_sound_file"}, {"2", "meal_sound_room"}})}},
             [=](PosBfStation newStation, const CompletionHandler &done) {
-                const auto code = charge->selectedItem<CodeTransaction>();
+                const auto code = chargeCodeInput->selectedItem<CodeTransaction>();
                 newStation.taDescript = code.descript;
                 newStation.taDescriptEn = code.descriptEn;
                 newStation.mac = UserManager::getWorkStationMac();
@@ -55,25 +56,25 @@ void editStation(const PosBfStation &station, const Callback<PosBfStation> &save
                                                                  }},
                                                                 done.failed());
             }),
-        cancelled, {session, fetchSavedStation});
+        cancelled, {session, refetchSavedStation});
 }
 
 void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &consume, const Callback<> &cancelled)
 {
     QList<FormField> fields;
-    QVariantMap portions;
+    QVariantMap initialPortions;
     QList<PackageBfDetail> availableMeals;
     for (const auto &meal : check.meals) {
         if (!(meal.remainingPortions() > 0))
             continue;
-        const auto name = QByteArray::number(availableMeals.size());
+        const auto fieldName = QByteArray::number(availableMeals.size());
         auto *caption = new QLabel(LanguageUtil::localizedName(meal.descript, meal.descriptEn) + u' ' + meal.name);
-        fields << FormField{name, nullptr, new CusNumericStepper(0, int(meal.remainingPortions())),
+        fields << FormField{fieldName, nullptr, new CusNumericStepper(0, int(meal.remainingPortions())),
                             FieldRules{.header = caption}};
-        portions[name] = availableMeals.isEmpty() ? 1 : 0;
+        initialPortions[fieldName] = availableMeals.isEmpty() ? 1 : 0;
         availableMeals << meal;
     }
-    openDialog(new FormDialog("meal_choose", portions, fields,
+    openDialog(new FormDialog("meal_choose", initialPortions, fields,
                               [availableMeals, consume](const QVariantMap &typed, const CompletionHandler &done) {
                                   QList<MealPortions> consumedPortions;
                                   for (int i = 0; i < availableMeals.size(); ++i)
@@ -89,10 +90,10 @@ void promptPointPayment(const QString &rmno, const QStringList &cards, bool offe
                         const Callback<PointPayment> &pay, const Callback<> &cancelled)
 {
     auto *points = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    const auto cardError = [cards](const QVariant &card) {
+    const auto validateCard = [cards](const QVariant &card) {
         return cards.contains(card.toString().trimmed()) ? QString() : QStringLiteral("points_own_card");
     };
-    const auto submit = [=](const QVariantMap &typed, const CompletionHandler &done) {
+    const auto sendPayment = [=](const QVariantMap &typed, const CompletionHandler &done) {
         const PointPayment payment{typed["card"].toString().trimmed(), points->value()};
         const auto confirmPayment = [=] {
             done();
@@ -110,8 +111,8 @@ void promptPointPayment(const QString &rmno, const QStringList &cards, bool offe
         {{"rmno", "room_no", new QLabel},
          {"points", "edit_resumelost_card_point", points,
           FieldRules{.check = required("mem_point_entry_amount", [points] { return points->value() > 0; })}},
-         {"card", "card_no", new CardNumberInput, FieldRules{.check = cardError}}},
-        submit);
+         {"card", "card_no", new CardNumberInput, FieldRules{.check = validateCard}}},
+        sendPayment);
     if (offersRoom)
         dialog->addLink("meal_on_room", [pay] { pay({.cardNo = {}, .points = {}, .chargesRoom = true}); });
     openDialog(dialog, cancelled);

@@ -23,7 +23,7 @@ QString roomMessage(const char *key, const QString &room, const QVariant &count 
     return LanguageUtil::getMessage(Language::text(key), room, count, remaining);
 }
 
-ListView::Table loadedOnOpen(ListView::Table table)
+ListView::Table withLoadWhenOpened(ListView::Table table)
 {
     table.loadsWhenOpened = true;
     return table;
@@ -41,14 +41,15 @@ PackagesBlendClient::PackagesBlendClient()
     , sign(new QLabel)
     , readerStatus(new QLabel)
     , totalsLabel(new QLabel)
-    , tabs(new Tabs({{"vuz_guest_information", [this] { return createRoomPage(); }},
-                     {"vuz_available_andused", createAllMealsPage},
-                     {"vuz_todayused_and_detail",
-                      [this] {
-                          return createConsumedMealsPage(loadedOnOpen(consumedMealTable()),
-                                                         {this, [this] { handleMealCancelled(); }});
-                      }},
-                     {"vuz_revocation_details", [] { return new ListView(loadedOnOpen(consumedMealTable(true))); }}}))
+    , tabs(new Tabs(
+          {{"vuz_guest_information", [this] { return createRoomPage(); }},
+           {"vuz_available_andused", createAllMealsPage},
+           {"vuz_todayused_and_detail",
+            [this] {
+                return createConsumedMealsPage(withLoadWhenOpened(consumedMealTable()),
+                                               {this, [this] { handleMealCancelled(); }});
+            }},
+           {"vuz_revocation_details", [] { return new ListView(withLoadWhenOpened(consumedMealTable(true))); }}}))
     , cardReader(new MealCardReader(this, [this] { return currentGuest || Popup::covers(this); }))
 {
     setRefreshEnable(true);
@@ -64,25 +65,25 @@ PackagesBlendClient::PackagesBlendClient()
     sign->setWordWrap(true);
     connect(stationBtn, &QPushButton::clicked, this, [this] {
         if (UserManager::checkAuthAndAlert("mdf_point_set"))
-            configureStation(station.value_or(newHotelRecord<PosBfStation>()));
+            openStationSettings(stationSettings.value_or(newHotelRecord<PosBfStation>()));
     });
-    replyTimer.setSingleShot(true);
-    connect(&replyTimer, &QTimer::timeout, this,
-            [this] { finishGuest(Unknown, roomMessage("meal_slow", currentGuest->rmno)); });
+    serverTimeoutTimer.setSingleShot(true);
+    connect(&serverTimeoutTimer, &QTimer::timeout, this,
+            [this] { finishMealCheck(Unknown, roomMessage("meal_slow", currentGuest->rmno)); });
     connect(cardReader, &MealCardReader::statusChanged, readerStatus, &QLabel::setText);
     connect(cardReader, &MealCardReader::noCardFound, this, [this] {
-        if (!isTyping())
+        if (!isTypingRoomNumber())
             room->setText({});
     });
     connect(cardReader, &MealCardReader::guestIdentified, this,
-            [this](const QString &rmno, const QString &accnt) { checkGuest({.rmno = rmno, .accnt = accnt}); });
+            [this](const QString &rmno, const QString &accnt) { startMealCheck({.rmno = rmno, .accnt = accnt}); });
     connect(cardReader, &MealCardReader::cardRejected, this, [this](const QString &text) {
         if (currentGuest)
             return showToast(text, ToastKind::Error);
         showRoomNumber({});
         loadRoomData();
-        showSign(Refused, text);
-        playSound(Refused);
+        showOnSign(Refused, text);
+        playResultSound(Refused);
     });
     auto *search = pushButton("search_label", this, [this] { checkFirst(); });
     Column{Row{noMargin, room, search, packagesSearchMode,
@@ -105,8 +106,8 @@ QWidget *PackagesBlendClient::createRoomPage()
     mealListView = new ListView(
         mealTable([this](const ListQuery &, const ListCallback &answer) { answer(toMealRows(shownMeals)); }));
     connect(mealListView->grid, &Grid::picked, this, [this] {
-        if (!rules.usesPortionImmediately && !currentGuest)
-            checkGuest({.rmno = shownRoom});
+        if (!mealRules.usesPortionImmediately && !currentGuest)
+            startMealCheck({.rmno = shownRoom});
     });
     guests = new ListView(
         {.source = [](const ListQuery &query,
@@ -126,11 +127,11 @@ QWidget *PackagesBlendClient::createRoomPage()
 
 void PackagesBlendClient::opened()
 {
-    rules = MealRules::load();
+    mealRules = MealRules::load();
     packagesSearchMode->setChecked(true);
     tabs->open(0);
-    if (std::exchange(shownSession, UserManager::sessionContext()) != UserManager::sessionContext()) {
-        station.reset();
+    if (std::exchange(sessionOfShownData, UserManager::sessionContext()) != UserManager::sessionContext()) {
+        stationSettings.reset();
         stationBtn->setText(Language::text("vuz_change_operatingpoint"));
         room->clear();
         showRoomNumber({});
@@ -140,35 +141,35 @@ void PackagesBlendClient::opened()
     // Hides these controls if the hotel has disabled continuous reading. Cards are then read one at a time.
     for (QWidget *control : {static_cast<QWidget *>(timeTi), static_cast<QWidget *>(timerBt)})
         control->setVisible(optionValue("package", "auto_read") != u"F");
-    showSign(Neutral, Language::text("meal_welcome"));
-    loadStation();
+    showOnSign(Neutral, Language::text("meal_welcome"));
+    loadStationSettings();
     room->setFocus();
 }
 
-void PackagesBlendClient::loadStation()
+void PackagesBlendClient::loadStationSettings()
 {
     bfStationget({openContext(), [this](const std::optional<PosBfStation> &found) {
                       if (!found || found->taCode.isEmpty())
-                          return configureStation(found.value_or(newHotelRecord<PosBfStation>()));
-                      if (!setStation(*found))
-                          rebuildMeals();
+                          return openStationSettings(found.value_or(newHotelRecord<PosBfStation>()));
+                      if (!applyStationSettings(*found))
+                          rebuildMealsOfToday();
                   }});
 }
 
 void PackagesBlendClient::closed()
 {
     setContinuousReading(false);
-    sounds.stop();
-    replyTimer.stop();
-    ++guestNumber;
+    soundPlayer.stop();
+    serverTimeoutTimer.stop();
+    ++mealCheckNumber;
     currentGuest.reset();
     waitingGuests.clear();
 }
 
 void PackagesBlendClient::refresh()
 {
-    if (!station)
-        return loadStation();
+    if (!stationSettings)
+        return loadStationSettings();
     loadRoomData();
     loadDayTotals();
     auto *page = tabs->currentWidget();
@@ -176,29 +177,30 @@ void PackagesBlendClient::refresh()
     (list ? list : page->findChild<ListView *>())->reload();
 }
 
-bool PackagesBlendClient::setStation(const PosBfStation &newStation)
+bool PackagesBlendClient::applyStationSettings(const PosBfStation &newStation)
 {
-    const bool servesOtherMeals =
-        !station || station->taCode != newStation.taCode || station->packageCat != newStation.packageCat;
-    station = newStation;
+    const bool servesOtherMeals = !stationSettings || stationSettings->taCode != newStation.taCode ||
+                                  stationSettings->packageCat != newStation.packageCat;
+    stationSettings = newStation;
     stationBtn->setText(LanguageUtil::localizedName(newStation.taDescript, newStation.taDescriptEn));
     if (servesOtherMeals) {
         showRoomNumber({});
-        rebuildMeals();
+        rebuildMealsOfToday();
     }
     return servesOtherMeals;
 }
 
-void PackagesBlendClient::configureStation(const PosBfStation &initialStation)
+void PackagesBlendClient::openStationSettings(const PosBfStation &initialStation)
 {
-    editStation(initialStation, {openContext(), [this](const PosBfStation &savedStation) { setStation(savedStation); }},
+    editStation(initialStation,
+                {openContext(), [this](const PosBfStation &savedStation) { applyStationSettings(savedStation); }},
                 {openContext(), [this] {
-                     if (!station)
-                         showSign(Unknown, Language::text("meal_no_station"));
+                     if (!stationSettings)
+                         showOnSign(Unknown, Language::text("meal_no_station"));
                  }});
 }
 
-void PackagesBlendClient::rebuildMeals()
+void PackagesBlendClient::rebuildMealsOfToday()
 {
     breakFastRebuild({openContext(), [this] { refresh(); }});
 }
@@ -206,19 +208,20 @@ void PackagesBlendClient::rebuildMeals()
 // Loads the breakfasts again, because yesterday's are no longer valid.
 void PackagesBlendClient::handleNewBusinessDay()
 {
-    const IgnoreFailures background;
-    station ? rebuildMeals() : loadStation();
+    const IgnoreFailures ignoreFailures;
+    stationSettings ? rebuildMealsOfToday() : loadStationSettings();
 }
 
 void PackagesBlendClient::checkFirst(bool byCard)
 {
     // Ignores a second Enter right after the first, because it doesn't mean another guest.
-    const bool isRepeated = sinceLastCheck.isValid() && sinceLastCheck.elapsed() < QApplication::doubleClickInterval();
-    sinceLastCheck.start();
-    if (isRepeated && !room->isModified())
+    const bool isSecondEnter =
+        timeSinceLastCheck.isValid() && timeSinceLastCheck.elapsed() < QApplication::doubleClickInterval();
+    timeSinceLastCheck.start();
+    if (isSecondEnter && !room->isModified())
         return;
     const auto roomNumber = room->text().trimmed();
-    if (roomNumber.isEmpty() && !rules.checksByAccount) {
+    if (roomNumber.isEmpty() && !mealRules.checksByAccount) {
         TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::infoAlert(), TheAlert::OK, nullptr,
                        {openContext(), [this](TheAlert::Button) { room->setFocus(); }});
         return;
@@ -228,14 +231,14 @@ void PackagesBlendClient::checkFirst(bool byCard)
         return;
     room->selectAll(); // the next room number replaces the current one
     room->setModified(false);
-    checkGuest({.rmno = roomNumber});
+    startMealCheck({.rmno = roomNumber});
 }
 
-void PackagesBlendClient::checkGuest(const MealCheck &guest)
+void PackagesBlendClient::startMealCheck(const MealCheck &guest)
 {
-    if (!station)
-        return showSign(Unknown, Language::text("meal_no_station"));
-    if (rules.checksByAccount && guest.accnt.isEmpty())
+    if (!stationSettings)
+        return showOnSign(Unknown, Language::text("meal_no_station"));
+    if (mealRules.checksByAccount && guest.accnt.isEmpty())
         return void(TheAlert::show(Language::text("meal_needs_card"), {}));
     if (currentGuest)
         return waitingGuests.append(guest);
@@ -243,63 +246,66 @@ void PackagesBlendClient::checkGuest(const MealCheck &guest)
     currentGuest->isInfoOnly = !packagesSearchMode->isChecked();
     showRoomNumber(guest.rmno, guest.accnt);
     tabs->open(0); // shows the data of the room whose number is on the sign
-    showSign(Neutral, guest.rmno);
-    fetchMeals({openContext(), forCurrentGuest([this](const QList<PackageBfDetail> &meals) {
+    showOnSign(Neutral, guest.rmno);
+    fetchMeals({openContext(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
                     currentGuest->meals = shownMeals = meals;
                     if (currentGuest->isInfoOnly)
-                        return processGuest();
-                    const auto proceed = [this](int portions) {
+                        return continueMealCheck();
+                    const auto handleEarlierPortions = [this](int portions) {
                         // An earlier request whose reply was lost has already consumed these portions.
-                        portions ? finishGuest(Allowed, roomMessage("meal_eaten", currentGuest->rmno, portions,
-                                                                    currentGuest->remainingPortions()))
-                                 : processGuest();
+                        portions ? finishMealCheck(Allowed, roomMessage("meal_eaten", currentGuest->rmno, portions,
+                                                                        currentGuest->remainingPortions()))
+                                 : continueMealCheck();
                     };
-                    findUnreportedPortions(meals, {openContext(), forCurrentGuest(proceed)}, errorHandler());
+                    findUnreportedPortions(meals, {openContext(), makeCurrentGuestHandler(handleEarlierPortions)},
+                                           mealErrorHandler());
                 })},
-               errorHandler());
+               mealErrorHandler());
 }
 
-void PackagesBlendClient::processGuest()
+void PackagesBlendClient::continueMealCheck()
 {
     const auto meal = currentGuest->availableMeal();
     const auto consumeOne = [this, meal] { consumeMeals({{*meal, 1}}); };
-    const Callback<> showOnly{
+    const Callback<> showRemainingMeals{
         openContext(), [this] {
-            finishGuest(Neutral, roomMessage("meal_shown", currentGuest->rmno, currentGuest->remainingPortions()));
+            finishMealCheck(Neutral, roomMessage("meal_shown", currentGuest->rmno, currentGuest->remainingPortions()));
         }};
-    const auto step = currentGuest->nextStep(rules);
+    const auto step = currentGuest->nextStep(mealRules);
     if (step == MealCheck::ConfirmDepartedGuest || step == MealCheck::ChoosePortions || step == MealCheck::OfferToPay)
         loadRoomData();
     switch (step) {
     case MealCheck::Show:
-        return currentGuest->meals.isEmpty() ? finishGuest(Refused, roomMessage("meal_none", currentGuest->rmno))
-                                             : showOnly();
+        return currentGuest->meals.isEmpty() ? finishMealCheck(Refused, roomMessage("meal_none", currentGuest->rmno))
+                                             : showRemainingMeals();
     case MealCheck::Use:
         return consumeOne();
     case MealCheck::ConfirmDepartedGuest:
-        TheAlert::show(
-            roomMessage("vuz_guest_checkout_isblending", currentGuest->rmno), Language::infoAlert(),
-            TheAlert::OK | TheAlert::CANCEL, nullptr,
-            {openContext(), [=](TheAlert::Button pressed) { pressed == TheAlert::OK ? consumeOne() : showOnly(); }});
+        TheAlert::show(roomMessage("vuz_guest_checkout_isblending", currentGuest->rmno), Language::infoAlert(),
+                       TheAlert::OK | TheAlert::CANCEL, nullptr, {openContext(), [=](TheAlert::Button pressed) {
+                                                                      pressed == TheAlert::OK ? consumeOne()
+                                                                                              : showRemainingMeals();
+                                                                  }});
         return;
     case MealCheck::ChoosePortions:
-        return choosePortions(
-            *currentGuest,
-            {openContext(),
-             [=, this](const QList<MealPortions> &meals) { meals.isEmpty() ? showOnly() : consumeMeals(meals); }},
-            showOnly);
+        return choosePortions(*currentGuest,
+                              {openContext(),
+                               [=, this](const QList<MealPortions> &meals) {
+                                   meals.isEmpty() ? showRemainingMeals() : consumeMeals(meals);
+                               }},
+                              showRemainingMeals);
     case MealCheck::OfferToPay:
         if (UserManager::checkAuth("see_master_info") != u"1")
-            return offerPayment();
-        return bfGuestDetail(currentGuest->rmno,
-                             {openContext(), forCurrentGuest([this](const QList<BreakFastGuestInfoDto> &guests) {
-                                  guests.isEmpty()
-                                      ? finishGuest(Refused, roomMessage("meal_nobody", currentGuest->rmno))
-                                      : offerPayment();
-                              })},
-                             errorHandler());
+            return offerMealPayment();
+        return bfGuestDetail(
+            currentGuest->rmno,
+            {openContext(), makeCurrentGuestHandler([this](const QList<BreakFastGuestInfoDto> &guests) {
+                 guests.isEmpty() ? finishMealCheck(Refused, roomMessage("meal_nobody", currentGuest->rmno))
+                                  : offerMealPayment();
+             })},
+            mealErrorHandler());
     case MealCheck::Reject:
-        return finishGuest(
+        return finishMealCheck(
             Refused, roomMessage(currentGuest->meals.isEmpty() ? "meal_none" : "meal_all_used", currentGuest->rmno));
     }
 }
@@ -307,78 +313,82 @@ void PackagesBlendClient::processGuest()
 void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int earlierPortions)
 {
     const int totalPortions = earlierPortions + meals.first().portions;
-    const auto result =
+    const auto resultText =
         roomMessage("meal_eaten", currentGuest->rmno, totalPortions, currentGuest->remainingPortions() - totalPortions);
     const auto consumeNext = [=, this] {
-        meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishGuest(Allowed, result);
+        meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishMealCheck(Allowed, resultText);
     };
-    useMeal(meals.first().meal, meals.first().portions, *station, {openContext(), forCurrentGuest(consumeNext, result)},
-            errorHandler());
+    useMeal(meals.first().meal, meals.first().portions, *stationSettings,
+            {openContext(), makeCurrentGuestHandler(consumeNext, resultText)}, mealErrorHandler());
 }
 
-void PackagesBlendClient::offerPayment()
+void PackagesBlendClient::offerMealPayment()
 {
     const bool hasNoMeals = currentGuest->meals.isEmpty();
-    const auto reason = roomMessage(hasNoMeals ? "meal_none" : "meal_all_used", currentGuest->rmno);
-    const auto refuse = [=, this] { finishGuest(Refused, reason, true); };
-    const auto payment = rules.payment();
-    const auto paymentKey = payment == MealRules::Room     ? "meal_offer_room"
-                            : payment == MealRules::Points ? "meal_offer_points"
-                                                           : "meal_offer_both";
-    showSign(Refused, reason);
-    playSound(Refused);
+    const auto refusalText = roomMessage(hasNoMeals ? "meal_none" : "meal_all_used", currentGuest->rmno);
+    const auto showRefusal = [=, this] { finishMealCheck(Refused, refusalText, true); };
+    const auto paymentOptions = mealRules.payment();
+    const auto paymentQuestionKey = paymentOptions == MealRules::Room     ? "meal_offer_room"
+                                    : paymentOptions == MealRules::Points ? "meal_offer_points"
+                                                                          : "meal_offer_both";
+    showOnSign(Refused, refusalText);
+    playResultSound(Refused);
     const auto startPayment = [=, this] {
-        if (payment == MealRules::Room)
-            return postToRoom();
+        if (paymentOptions == MealRules::Room)
+            return chargeCurrentMealToRoom();
         const auto promptPayment = [=, this](const QStringList &cards) {
-            promptPointPayment(currentGuest->rmno, cards, payment == MealRules::PointsOrRoom,
+            promptPointPayment(currentGuest->rmno, cards, paymentOptions == MealRules::PointsOrRoom,
                                {openContext(),
                                 [this](const PointPayment &pointPayment) {
-                                    pointPayment.chargesRoom ? postToRoom() : payWithPoints(pointPayment);
+                                    pointPayment.chargesRoom ? chargeCurrentMealToRoom()
+                                                             : payCurrentMealWithPoints(pointPayment);
                                 }},
-                               {openContext(), refuse});
+                               {openContext(), showRefusal});
         };
-        findMemberCardsInRoom(currentGuest->rmno, {openContext(), forCurrentGuest(promptPayment)}, errorHandler());
+        findMemberCardsInRoom(currentGuest->rmno, {openContext(), makeCurrentGuestHandler(promptPayment)},
+                              mealErrorHandler());
     };
     TheAlert::show(
         roomMessage(hasNoMeals ? "meal_none_question" : "meal_used_question", currentGuest->rmno,
-                    Language::text(paymentKey)),
+                    Language::text(paymentQuestionKey)),
         {}, TheAlert::YES | TheAlert::NO, nullptr,
-        {openContext(), [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? startPayment() : refuse(); }},
+        {openContext(), [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? startPayment() : showRefusal(); }},
         {.defaultButtonFlag = TheAlert::YES});
 }
 
-void PackagesBlendClient::postToRoom()
+void PackagesBlendClient::chargeCurrentMealToRoom()
 {
-    const auto result = roomMessage("meal_posted", currentGuest->rmno);
-    chargeMealToRoom(currentGuest->rmno, *station,
-                     {openContext(), forCurrentGuest([=, this] { finishGuest(Allowed, result); }, result)},
-                     errorHandler());
+    const auto resultText = roomMessage("meal_posted", currentGuest->rmno);
+    chargeMealToRoom(
+        currentGuest->rmno, *stationSettings,
+        {openContext(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
+        mealErrorHandler());
 }
 
-void PackagesBlendClient::payWithPoints(const PointPayment &payment)
+void PackagesBlendClient::payCurrentMealWithPoints(const PointPayment &payment)
 {
-    const auto result = roomMessage("meal_points_paid", currentGuest->rmno);
-    payMealWithPoints(currentGuest->rmno, payment.cardNo, payment.points,
-                      {openContext(), forCurrentGuest([=, this] { finishGuest(Allowed, result); }, result)},
-                      errorHandler());
+    const auto resultText = roomMessage("meal_points_paid", currentGuest->rmno);
+    payMealWithPoints(
+        currentGuest->rmno, payment.cardNo, payment.points,
+        {openContext(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
+        mealErrorHandler());
 }
 
-void PackagesBlendClient::finishGuest(SignState state, const QString &text, bool isSoundPlayed)
+void PackagesBlendClient::finishMealCheck(SignState state, const QString &text, bool isSoundPlayed)
 {
-    showSign(state, text);
+    showOnSign(state, text);
     if (!waitingGuests.isEmpty()) // the sign will show the next guest
         showToast(text, state == Allowed ? ToastKind::Success : ToastKind::Error);
     if (!isSoundPlayed)
-        playSound(state, currentGuest->rmno);
+        playResultSound(state, currentGuest->rmno);
     loadRoomData();
     loadDayTotals();
     currentGuest.reset();
-    ++guestNumber;
+    ++mealCheckNumber;
     if (!cardReader->isReadingContinuously() && !Popup::covers(this))
         room->setFocus();
     if (!waitingGuests.isEmpty())
-        checkGuest(waitingGuests.takeFirst());
+        startMealCheck(waitingGuests.takeFirst());
 }
 
 void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
@@ -387,7 +397,7 @@ void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
         return;
     if (currentGuest || !isLatest)
         return showToast(text);
-    showSign(Allowed, text);
+    showOnSign(Allowed, text);
     loadRoomData();
     loadDayTotals();
 }
@@ -396,46 +406,46 @@ void PackagesBlendClient::showLateReply(const QString &text, bool isLatest)
 void PackagesBlendClient::handleMealCancelled()
 {
     if (!currentGuest) {
-        showSign(Neutral, Language::text("meal_welcome"));
+        showOnSign(Neutral, Language::text("meal_welcome"));
         room->setFocus(Qt::OtherFocusReason); // the next number replaces the current one
     }
     loadRoomData();
     loadDayTotals();
 }
 
-void PackagesBlendClient::playSound(SignState state, const QString &rmno)
+void PackagesBlendClient::playResultSound(SignState state, const QString &rmno)
 {
-    const auto mode = station ? station->isSound : QString();
-    if (mode == u"1" && state != Neutral)
-        sounds.play(
+    const auto soundMode = stationSettings ? stationSettings->isSound : QString();
+    if (soundMode == u"1" && state != Neutral)
+        soundPlayer.play(
             {SoundPlayer::filePath(
                 optionValue("package", "package_sound_file").section(u';', state != Allowed, state != Allowed))},
             {});
-    else if ((mode == u"2" || mode == u"T") && state == Allowed)
-        sounds.speakNumber(rmno);
+    else if ((soundMode == u"2" || soundMode == u"T") && state == Allowed)
+        soundPlayer.speakNumber(rmno);
 }
 
-Callback<Fault> PackagesBlendClient::errorHandler()
+Callback<Fault> PackagesBlendClient::mealErrorHandler()
 {
-    return {openContext(), forCurrentGuest([this](const Fault &fault) {
+    return {openContext(), makeCurrentGuestHandler([this](const Fault &fault) {
                 const bool isRefused = PendingRequest::isNotProcessed(fault);
-                finishGuest(isRefused ? Refused : Unknown,
-                            currentGuest->rmno + (isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n")) +
-                                faultText(fault));
+                finishMealCheck(isRefused ? Refused : Unknown,
+                                currentGuest->rmno + (isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n")) +
+                                    faultText(fault));
             })};
 }
 
-void PackagesBlendClient::showSign(SignState state, const QString &text)
+void PackagesBlendClient::showOnSign(SignState state, const QString &text)
 {
     // Long explanations are for the receptionist, so they are smaller.
-    const auto more = text.section(u'\n', 1);
-    const bool isLong = more.size() >= 40;
-    sign->setTextFormat(isLong ? Qt::RichText : Qt::PlainText);
-    sign->setText(isLong ? QStringLiteral("<div>%1</div><div style='font-size:%2px'>%3</div>")
-                               .arg(text.section(u'\n', 0, 0).toHtmlEscaped())
-                               .arg(Theme::size(17))
-                               .arg(more.toHtmlEscaped().replace(u'\n', QLatin1String("<br>")))
-                         : text);
+    const auto explanation = text.section(u'\n', 1);
+    const bool hasLongExplanation = explanation.size() >= 40;
+    sign->setTextFormat(hasLongExplanation ? Qt::RichText : Qt::PlainText);
+    sign->setText(hasLongExplanation ? QStringLiteral("<div>%1</div><div style='font-size:%2px'>%3</div>")
+                                           .arg(text.section(u'\n', 0, 0).toHtmlEscaped())
+                                           .arg(Theme::size(17))
+                                           .arg(explanation.toHtmlEscaped().replace(u'\n', QLatin1String("<br>")))
+                                     : text);
     setStyleClass(sign, state == Allowed   ? "signGood"
                         : state == Refused ? "signBad"
                         : state == Unknown ? "signDoubt"
@@ -443,13 +453,13 @@ void PackagesBlendClient::showSign(SignState state, const QString &text)
 }
 
 // Whether the user is typing the next room number, which must not be overwritten.
-bool PackagesBlendClient::isTyping() const { return room->isModified() && !room->text().trimmed().isEmpty(); }
+bool PackagesBlendClient::isTypingRoomNumber() const { return room->isModified() && !room->text().trimmed().isEmpty(); }
 
 void PackagesBlendClient::showRoomNumber(const QString &rmno, const QString &accnt)
 {
     shownRoom = rmno;
     shownAccnt = accnt;
-    if (isTyping() && room->text().trimmed() != rmno)
+    if (isTypingRoomNumber() && room->text().trimmed() != rmno)
         return;
     room->setText(rmno);
     room->selectAll();
@@ -457,7 +467,7 @@ void PackagesBlendClient::showRoomNumber(const QString &rmno, const QString &acc
 
 void PackagesBlendClient::fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed) const
 {
-    if (rules.checksByAccount)
+    if (mealRules.checksByAccount)
         breakFastInfoByRmnoAccnt(shownAccnt, shownRoom, found, failed);
     else
         breakFastInfo(shownRoom, found, failed);
@@ -471,8 +481,8 @@ void PackagesBlendClient::loadRoomData()
             list->clear();
         return;
     }
-    const IgnoreFailures background;
-    fetchMeals({openContext(), latestRoom([this](const QList<PackageBfDetail> &meals) {
+    const IgnoreFailures ignoreFailures;
+    fetchMeals({openContext(), latestShownRoom([this](const QList<PackageBfDetail> &meals) {
                     shownMeals = meals;
                     mealListView->search();
                 })});
@@ -484,7 +494,7 @@ void PackagesBlendClient::loadRoomData()
 
 void PackagesBlendClient::loadDayTotals()
 {
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     breakFastHeardGet({openContext(), [this](const std::optional<BreakFastNumDto> &day) {
                            const auto totals = day.value_or(BreakFastNumDto());
                            QStringList texts;

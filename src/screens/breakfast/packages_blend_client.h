@@ -36,53 +36,53 @@ private:
     enum SignState { Neutral, Allowed, Refused, Unknown };
     QWidget *createRoomPage();
 
-    void loadStation();
+    void loadStationSettings();
     // Returns true if the station now serves other breakfasts than before.
-    bool setStation(const PosBfStation &newStation);
-    void configureStation(const PosBfStation &initialStation);
-    void rebuildMeals();
+    bool applyStationSettings(const PosBfStation &newStation);
+    void openStationSettings(const PosBfStation &initialStation);
+    void rebuildMealsOfToday();
 
-    void checkGuest(const MealCheck &guest);
-    void processGuest();
+    void startMealCheck(const MealCheck &guest);
+    void continueMealCheck();
     void consumeMeals(const QList<MealPortions> &meals, int earlierPortions = 0);
-    void offerPayment();
-    void postToRoom();
-    void payWithPoints(const PointPayment &payment);
+    void offerMealPayment();
+    void chargeCurrentMealToRoom();
+    void payCurrentMealWithPoints(const PointPayment &payment);
     // Returns a callback that runs `handleReply` if the guest is still being served when the reply arrives. After that,
     // the callback only shows `lateText`, because the server has recorded the breakfast anyway.
     template <class F>
-    auto forCurrentGuest(F handleReply, const QString &lateText = {})
+    auto makeCurrentGuestHandler(F handleReply, const QString &lateText = {})
     {
-        replyTimer.start(serverTimeout);
-        return
-            [this, requestedGuest = guestNumber, lateText, handleReply = std::move(handleReply)](const auto &...reply) {
-                if (requestedGuest != guestNumber)
-                    return showLateReply(lateText, guestNumber == requestedGuest + 1);
-                replyTimer.stop();
-                handleReply(reply...);
-            };
+        serverTimeoutTimer.start(serverTimeout);
+        return [this, requestedGuest = mealCheckNumber, lateText,
+                handleReply = std::move(handleReply)](const auto &...reply) {
+            if (requestedGuest != mealCheckNumber)
+                return showLateReply(lateText, mealCheckNumber == requestedGuest + 1);
+            serverTimeoutTimer.stop();
+            handleReply(reply...);
+        };
     }
     // Shows the result and continues with the next guest.
-    void finishGuest(SignState state, const QString &text, bool isSoundPlayed = false);
+    void finishMealCheck(SignState state, const QString &text, bool isSoundPlayed = false);
     void showLateReply(const QString &text, bool isLatest);
     void handleMealCancelled();
-    void playSound(SignState state, const QString &rmno = {});
-    Callback<Fault> errorHandler();
-    void showSign(SignState state, const QString &text);
-    bool isTyping() const;
+    void playResultSound(SignState state, const QString &rmno = {});
+    Callback<Fault> mealErrorHandler();
+    void showOnSign(SignState state, const QString &text);
+    bool isTypingRoomNumber() const;
     void showRoomNumber(const QString &rmno, const QString &accnt = {});
     void fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed = {}) const;
     void loadRoomData();
     void loadDayTotals();
     void setContinuousReading(bool on);
 
-    MealRules rules;
-    QPointer<QObject> shownSession; // the login session in which the shown room and the station were loaded
-    std::optional<PosBfStation> station;
+    MealRules mealRules;
+    QPointer<QObject> sessionOfShownData; // the login session in which the shown room and the station were loaded
+    std::optional<PosBfStation> stationSettings;
     std::optional<MealCheck> currentGuest;
-    int guestNumber = 0;
-    QElapsedTimer sinceLastCheck;
-    QTimer replyTimer; // runs while a request is pending
+    int mealCheckNumber = 0;
+    QElapsedTimer timeSinceLastCheck;
+    QTimer serverTimeoutTimer; // runs while a request is pending
     QList<MealCheck> waitingGuests;
     QString shownRoom, shownAccnt;
     QList<PackageBfDetail> shownMeals; // the breakfasts of the shown room
@@ -96,6 +96,6 @@ private:
     Tabs *const tabs;
 
     MealCardReader *const cardReader;
-    StaleReplyFilter latestRoom;
-    SoundPlayer sounds;
+    StaleReplyFilter latestShownRoom;
+    SoundPlayer soundPlayer;
 };

@@ -8,25 +8,25 @@
 
 namespace {
 
-QVariant accountBalance(const QVariant &row)
+QVariant accountBalanceText(const QVariant &row)
 {
     const auto account = CardAccountMaster::fromListRow(row);
     return account.countsUses() ? QVariant(account.remainingUses()) : QVariant::fromValue(account.balance());
 }
 
-QVariant accountUsableBalance(const QVariant &row)
+QVariant accountAvailableAmount(const QVariant &row)
 {
     const auto account = CardAccountMaster::fromListRow(row);
     return account.countsUses() ? QVariant(account.remainingUses()) : QVariant::fromValue(account.availableAmount());
 }
 
-QVariant accountState(const QVariant &row)
+QVariant accountStateText(const QVariant &row)
 {
     return CardAccountMaster::fromListRow(row).isClosed() ? Language::text("card_account_closed") : QString();
 }
 
 // Creates a column for the amount that an entry adds or deducts. For prepaid uses, the column shows their number.
-GridColumn entryAmountColumn(const char *title, const char *moneyField, const char *usesField)
+GridColumn createEntryAmountColumn(const char *title, const char *moneyField, const char *usesField)
 {
     return {.title = title, .width = 80, .text = [=](const QVariant &row) {
                 const int count = value(row, usesField).toInt();
@@ -44,7 +44,7 @@ CardAccountClient::CardAccountClient()
            {"credit_label", [](const CardInfoDto &card) { return card.cardBase.credit.toString(); }},
            {"card_availBalance", [](const CardInfoDto &card) { return card.cardBase.availableAmount().toString(); }}},
           cardMoneyActions())
-    , accounts(new ListView(
+    , accountList(new ListView(
           {.source =
                [this](const ListQuery &, const ListCallback &answer) {
                    if (!cardView.isLoaded())
@@ -54,9 +54,9 @@ CardAccountClient::CardAccountClient()
                        bindSqlValues(u" card_id = ?", {cardView.card.cardBase.id.toId()}), answer);
                },
            .columns = {{"name", "card_accnt_name", 130},
-                       {.title = "balance", .width = 70, .text = accountBalance},
-                       {.title = "card_availBalance", .width = 70, .text = accountUsableBalance},
-                       {.title = "status", .width = 60, .text = accountState}},
+                       {.title = "balance", .width = 70, .text = accountBalanceText},
+                       {.title = "card_availBalance", .width = 70, .text = accountAvailableAmount},
+                       {.title = "status", .width = 60, .text = accountStateText}},
            .identity = "accnt",
            .isInitialRow = [](const QVariant &row) { return CardAccountMaster::fromListRow(row).tag == u"BASE"; }}))
 {
@@ -67,11 +67,11 @@ CardAccountClient::CardAccountClient()
                     },
                     {{"biz_date", "biz_date", 85, GridColumn::Text, dayFormat},
                      {"ta_descript|ta_descript_en", "descript", 120},
-                     entryAmountColumn("card_paid_in", "pay", "times_pay"),
-                     entryAmountColumn("card_paid_out", "charge", "times_charge"),
+                     createEntryAmountColumn("card_paid_in", "pay", "times_pay"),
+                     createEntryAmountColumn("card_paid_out", "charge", "times_charge"),
                      {"ta_remark", "remark", 110},
                      {"create_user", "user", 60}});
-    connect(accounts->grid, &Grid::rowsSelected, this, &CardAccountClient::loadSelectedAccount);
+    connect(accountList->grid, &Grid::rowsSelected, this, &CardAccountClient::loadSelectedCardAccount);
     auto *unitPriceRow = new QWidget;
     auto *unitPrice = new QLabel;
     Row{noMargin, "price_unin_gridColumn", unitPrice, stretch}.attachTo(unitPriceRow);
@@ -81,14 +81,14 @@ CardAccountClient::CardAccountClient()
     });
     Column{header,
            new ActionBar(actions, 7),
-           {Row{noMargin, {Column{noMargin, {accounts, 1}, unitPriceRow}, 2}, {entries, 3}}, 1}}
+           {Row{noMargin, {Column{noMargin, {accountList, 1}, unitPriceRow}, 2}, {entries, 3}}, 1}}
         .attachTo(this);
 }
 
 // Fetches the selected account, because the list contains only a part of its data.
-void CardAccountClient::loadSelectedAccount()
+void CardAccountClient::loadSelectedCardAccount()
 {
-    const auto id = valueToText(value(accounts->selected().value(0), "accnt"));
+    const auto id = valueToText(value(accountList->selected().value(0), "accnt"));
     if (id != cardView.account.id.toString()) {
         cardView.account = {};
         cardView.entry = {};
@@ -107,8 +107,8 @@ void CardAccountClient::loadSelectedAccount()
 void CardAccountClient::cardChanged()
 {
     if (cardView.isLoaded())
-        return accounts->reload();
+        return accountList->reload();
     cardView.account = {};
-    accounts->clear();
+    accountList->clear();
     entries->clear();
 }

@@ -15,8 +15,8 @@ protected:
     void cardChanged() override;
 
 private:
-    void loadSelectedAccount();
+    void loadSelectedCardAccount();
 
     StaleReplyFilter latestAccount;
-    ListView *accounts;
+    ListView *accountList;
 };

@@ -36,24 +36,25 @@ QString accountIdText(const CardView &view) { return view.account.id.toString();
 
 constexpr AmountFormat useCountFormat{.floatFigure = 0, .isMoney = false};
 
-QList<CodeTransaction> cardPayments() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
+QList<CodeTransaction> topUpPaymentCodes() { return LocalDBUtil::getCodeTransactionPay(true, false, "F"); }
 
 // Returns the code for cash that the form preselects. The hotel's setting contains either a payment code or a category
 // of codes.
 QString defaultCashCode()
 {
     const auto cash = LocalDBUtil::getRMBWayItem("In");
-    for (const auto &code : cardPayments())
+    for (const auto &code : topUpPaymentCodes())
         if ((code.code == cash || code.categoryCode == cash) && LocalDBUtil::isImmediatePayment(code))
             return code.code;
     return {};
 }
 
-void topUp(const CardView &view, const CompletionHandler &done)
+void openTopUpForm(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    auto *code = cardPaymentField();
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &paid) {
+    auto *paymentCodeInput = cardPaymentField();
+    const auto sendTopUp = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                           const CompletionHandler &paid) {
         const auto amountText = Money(amount->value()).toString();
         auto change = view.makeChange("card_top_up_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.account, amount->value());
@@ -67,31 +68,32 @@ void topUp(const CardView &view, const CompletionHandler &done)
     (new FormDialog("recharge", QVariantMap{{"code", defaultCashCode()}},
                     {view.cardField(),
                      {"amount", "money_colon", amount, requireAboveZero(amount, "mem_entry_amount")},
-                     {"code", "payment_colon", code, cardPaymentRules()},
+                     {"code", "payment_colon", paymentCodeInput, cardPaymentRules()},
                      {"remark", "remark", new QLineEdit}},
-                    send))
+                    sendTopUp))
         ->open(done);
 }
 
 // Deducts an amount from the card's balance. Doesn't check that the guest is the card's holder.
-void charge(const CardView &view, const CompletionHandler &done)
+void openCardChargeForm(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    auto *code =
+    auto *chargeCodeInput =
         new SuggestDataInput(SuggestTransaction, [] { return LocalDBUtil::getCodeTransactionCharge(true, "F"); });
-    auto *note = new QLabel;
-    setStyleClass(note, "muted");
-    note->setWordWrap(true);
-    const auto showLowBalance = [note](const QString &limit) {
-        note->setText(LanguageUtil::getMessage(Language::text("card_low_balance"), limit));
+    auto *lowBalanceWarning = new QLabel;
+    setStyleClass(lowBalanceWarning, "muted");
+    lowBalanceWarning->setWordWrap(true);
+    const auto showLowBalanceWarning = [lowBalanceWarning](const QString &limit) {
+        lowBalanceWarning->setText(LanguageUtil::getMessage(Language::text("card_low_balance"), limit));
     };
-    const auto codeError = [](const QVariant &code) {
-        const auto roomFees = optionValue("audit", "ta_code_for_room_fee").split(u',');
-        return code.toString().isEmpty()                                 ? QStringLiteral("select_codeTransaction")
-               : roomFees.contains(code.toString(), Qt::CaseInsensitive) ? QStringLiteral("card_not_allow_taCode")
-                                                                         : QString();
+    const auto validateChargeCode = [](const QVariant &code) {
+        const auto roomFeeCodes = optionValue("audit", "ta_code_for_room_fee").split(u',');
+        return code.toString().isEmpty()                                     ? QStringLiteral("select_codeTransaction")
+               : roomFeeCodes.contains(code.toString(), Qt::CaseInsensitive) ? QStringLiteral("card_not_allow_taCode")
+                                                                             : QString();
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &charged) {
+    const auto sendCharge = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                            const CompletionHandler &charged) {
         const auto amountText = Money(amount->value()).toString();
         auto change = view.makeChange("card_charge_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.account, -amount->value());
@@ -101,32 +103,35 @@ void charge(const CardView &view, const CompletionHandler &done)
                 formValues["code"].toString(), {}, "", {}, {}, startedAt, "", formValues["remark"].toString(),
                 {sessionContext(), [done](const CardAccount &) { done(); }}, failed);
         };
-        const auto showSuccess = [=] {
+        const auto showChargeSuccess = [=] {
             charged();
             showToast(LanguageUtil::getMessage(Language::text("card_charge_success"), amountText));
         };
-        change({sessionContext(), showSuccess}, charged);
+        change({sessionContext(), showChargeSuccess}, charged);
     };
-    auto *dialog = new FormDialog("card_charge_tile", QVariantMap(),
-                                  {view.cardField(),
-                                   {"code", "charge_code_colon", code,
-                                    FieldRules{.check = codeError, .unknownCodeError = "select_codeTransaction"}},
-                                   {"amount", "money_colon", amount, requireAboveZero(amount, "amount_unavailable")},
-                                   {"remark", "remark", new QLineEdit},
-                                   {"", nullptr, note, FieldRules{.wide = true}}},
-                                  send);
-    MemberCardRules::checkBalanceLimit(view.card, {note, showLowBalance});
+    auto *dialog =
+        new FormDialog("card_charge_tile", QVariantMap(),
+                       {view.cardField(),
+                        {"code", "charge_code_colon", chargeCodeInput,
+                         FieldRules{.check = validateChargeCode, .unknownCodeError = "select_codeTransaction"}},
+                        {"amount", "money_colon", amount, requireAboveZero(amount, "amount_unavailable")},
+                        {"remark", "remark", new QLineEdit},
+                        {"", nullptr, lowBalanceWarning, FieldRules{.wide = true}}},
+                       sendCharge);
+    MemberCardRules::checkBalanceLimit(view.card, {lowBalanceWarning, showLowBalanceWarning});
     dialog->open(done);
 }
 
-void chargeUses(const CardView &view, const CompletionHandler &done)
+void openUseChargeForm(const CardView &view, const CompletionHandler &done)
 {
-    auto *count = new NumericTextinput(useCountFormat);
-    const auto countError = [count, remaining = view.account.remainingUses()](const QVariant &) {
-        return count->value() > 0 && count->value() <= remaining ? QString() : QStringLiteral("card_uses_wrong");
+    auto *useCountInput = new NumericTextinput(useCountFormat);
+    const auto validateUseCount = [useCountInput, remaining = view.account.remainingUses()](const QVariant &) {
+        return useCountInput->value() > 0 && useCountInput->value() <= remaining ? QString()
+                                                                                 : QStringLiteral("card_uses_wrong");
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &charged) {
-        const auto amountText = QString::number(int(count->value()));
+    const auto sendUseCharge = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                               const CompletionHandler &charged) {
+        const auto amountText = QString::number(int(useCountInput->value()));
         auto change = view.makeChange("card_uses_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(view.account);
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
@@ -145,25 +150,25 @@ void chargeUses(const CardView &view, const CompletionHandler &done)
                     {view.cardField(),
                      {{}, "price_unin_gridColumn", new QLabel(view.account.chargePt)},
                      {{}, "card_availBalance_times", new QLabel(QString::number(view.account.remainingUses()))},
-                     {"uses", "card_uses", count, FieldRules{.check = countError}},
+                     {"uses", "card_uses", useCountInput, FieldRules{.check = validateUseCount}},
                      {"remark", "remark", new QLineEdit}},
-                    send))
+                    sendUseCharge))
         ->open(done);
 }
 
 // Corrects the card's balance. A negative value reduces it.
-void adjust(const CardView &view, const CompletionHandler &done)
+void openBalanceAdjustmentForm(const CardView &view, const CompletionHandler &done)
 {
     const bool countsUses = view.account.countsUses();
-    auto *difference = new NumericTextinput(countsUses ? useCountFormat : AmountFormat());
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                      const CompletionHandler &adjusted) {
+    auto *differenceInput = new NumericTextinput(countsUses ? useCountFormat : AmountFormat());
+    const auto sendAdjustment = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                                const CompletionHandler &adjusted) {
         const auto amountText =
-            countsUses ? QString::number(int(difference->value())) : Money(difference->value()).toString();
+            countsUses ? QString::number(int(differenceInput->value())) : Money(differenceInput->value()).toString();
         const auto reason = formValues["reason"].toString();
         auto change = view.makeChange("card_adjustment_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(
-            view.account, countsUses ? std::nullopt : std::optional<Money>(difference->value()));
+            view.account, countsUses ? std::nullopt : std::optional<Money>(differenceInput->value()));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             if (countsUses)
                 CardFacadeService::adjustAccountTimes(cardIdText(view), accountIdText(view), amountText, "", "", "", "",
@@ -176,31 +181,32 @@ void adjust(const CardView &view, const CompletionHandler &done)
     };
     (new FormDialog("folio_adjust", QVariantMap(),
                     {view.cardField(),
-                     {"by", countsUses ? "card_uses" : "money_colon", difference,
-                      requireNonZero(difference, countsUses ? "card_entry_times_adgust" : "mem_entry_amount")},
+                     {"by", countsUses ? "card_uses" : "money_colon", differenceInput,
+                      requireNonZero(differenceInput, countsUses ? "card_entry_times_adgust" : "mem_entry_amount")},
                      {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
-                    send))
+                    sendAdjustment))
         ->open(done);
 }
 
 // Transfers money to the main account of another card.
-void transfer(const CardView &view, const CompletionHandler &done)
+void openMoneyTransferForm(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    auto *target = new MemberCardInput;
-    target->purpose = "account";
-    const auto amountError = [=, available = view.account.balance() - view.account.freeze](const QVariant &) {
+    auto *targetCardInput = new MemberCardInput;
+    targetCardInput->purpose = "account";
+    const auto validateTransferAmount = [=,
+                                         available = view.account.balance() - view.account.freeze](const QVariant &) {
         return !(amount->value() > 0)               ? QStringLiteral("mem_entry_amount")
                : Money(amount->value()) > available ? QStringLiteral("card_account_not_enough")
                                                     : QString();
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                      const CompletionHandler &transferred) {
+    const auto sendAmountTransfer = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                                    const CompletionHandler &transferred) {
         const auto amountText = Money(amount->value()).toString();
-        const auto targetCard = target->member().cardInfoDto.cardBase;
+        const auto targetCard = targetCardInput->member().cardInfoDto.cardBase;
         const auto sendTransfer = [=](const std::optional<CardAccountMaster> &account) {
             if (!account)
-                return void(rejectField(target, "card_target_missing"));
+                return void(rejectField(targetCardInput, "card_target_missing"));
             auto change = view.makeChange("card_transfer_of", amountText, startedAt, formValues);
             change.entryQuery = CardEntryQuery::forAccount(view.account, -Money(amountText.toDouble()));
             change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
@@ -210,34 +216,35 @@ void transfer(const CardView &view, const CompletionHandler &done)
             };
             change(transferred, transferred);
         };
-        CardFacadeService::findCardAccountMasterBaseByCardId(targetCard.innerCardNo, {target, sendTransfer},
+        CardFacadeService::findCardAccountMasterBaseByCardId(targetCard.innerCardNo, {targetCardInput, sendTransfer},
                                                              transferred.failed());
     };
     (new FormDialog("trans_account_lable", QVariantMap(),
                     {view.cardField(),
-                     targetCardField(target, view),
-                     {"amount", "money_colon", amount, FieldRules{.check = amountError}},
+                     targetCardField(targetCardInput, view),
+                     {"amount", "money_colon", amount, FieldRules{.check = validateTransferAmount}},
                      {"remark", "remark", new QLineEdit}},
-                    send))
+                    sendAmountTransfer))
         ->open(done);
 }
 
-QString reversalError(const CardView &view)
+QString entryReversalError(const CardView &view)
 {
     if (!view.entry.isValid())
         return Language::text("comm_select_one_recond");
-    const bool isOfToday = DateUtils::dateCompare(value(view.entry, "biz_date").toDateTime(), DateUtils::bizDate) == 0;
-    return isOfToday ? QString() : Language::text("comm_rush_day_account");
+    const bool isPostedToday =
+        DateUtils::dateCompare(value(view.entry, "biz_date").toDateTime(), DateUtils::bizDate) == 0;
+    return isPostedToday ? QString() : Language::text("comm_rush_day_account");
 }
 
-void reverse(const CardView &view, const CompletionHandler &done)
+void openReversalForm(const CardView &view, const CompletionHandler &done)
 {
     const auto entryValue = [entry = view.entry](const char *field) { return value(entry, field).toDouble(); };
     const auto uses = entryValue("times_charge") + entryValue("times_pay"),
                money = entryValue("charge") != 0 ? entryValue("charge") : entryValue("pay");
     const auto amountText = uses != 0 ? QString::number(uses) : Money(money).toString();
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                      const CompletionHandler &reversed) {
+    const auto sendReversal = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                              const CompletionHandler &reversed) {
         const auto entry = valueToText(value(view.entry, "id"));
         auto change = view.makeChange("card_reversal_of", amountText, startedAt, {{"entry", entry}});
         change.entryQuery = CardEntryQuery::forAccount(view.account, entryValue("charge") - entryValue("pay"));
@@ -247,60 +254,61 @@ void reverse(const CardView &view, const CompletionHandler &done)
         };
         change(reversed, reversed);
     };
-    const auto description = localizedValue(view.entry, "ta_descript|ta_descript_en").toString();
+    const auto entryDescription = localizedValue(view.entry, "ta_descript|ta_descript_en").toString();
     (new FormDialog("card_reverse", QVariantMap(),
                     {view.cardField(),
-                     {{}, "money_colon", new QLabel(description + "  " + amountText)},
+                     {{}, "money_colon", new QLabel(entryDescription + "  " + amountText)},
                      {"remark", "folio_reason", new QLineEdit}},
-                    send))
+                    sendReversal))
         ->open(done);
 }
 
 // Sets how much the account may be overdrawn.
-void changeLimit(const CardView &view, const CompletionHandler &done)
+void openLimitForm(const CardView &view, const CompletionHandler &done)
 {
-    const bool isCharge = view.account.limitField(view.card.cardBase) == &CardAccountMaster::chargeLimit;
+    const bool limitsCharges = view.account.limitField(view.card.cardBase) == &CardAccountMaster::chargeLimit;
     const RecordStore<CardAccountMaster> accounts{.find =
                                                       [](const CardAccountMaster &record, const auto &current) {
                                                           CardFacadeService::findCardAccountMasterById(
                                                               record.id.toString(), current);
                                                       },
                                                   .change = CardFacadeService::updateCardAccountMaster};
-    const auto edit = [=](const CardAccountMaster &account) {
+    const auto openEditForm = [=](const CardAccountMaster &account) {
         auto *limit = new NumericTextinput;
-        const auto limitError = [limit](const QVariant &) {
+        const auto validateLimit = [limit](const QVariant &) {
             return limit->value() >= 0 ? QString() : QStringLiteral("credit_input_illeg");
         };
-        (new FormDialog("credit_label", account,
-                        {view.cardField(),
-                         {isCharge ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = limitError}}},
-                        accounts))
+        (new FormDialog(
+             "credit_label", account,
+             {view.cardField(),
+              {limitsCharges ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = validateLimit}}},
+             accounts))
             ->open(done);
     };
-    accounts.fetchCurrent(view.account, edit);
+    accounts.fetchCurrent(view.account, openEditForm);
 }
 
-bool isOpen(const CardView &view) { return !view.account.isNew() && !view.account.isClosed(); }
-bool canHoldMoney(const CardView &view) { return isOpen(view) && view.account.acceptsMoney(); }
+bool isAccountOpen(const CardView &view) { return !view.account.isNew() && !view.account.isClosed(); }
+bool canAccountHoldMoney(const CardView &view) { return isAccountOpen(view) && view.account.acceptsMoney(); }
 
-QString chargeError(const CardView &view)
+QString invalidCardChargeError(const CardView &view)
 {
-    const bool isRefused = optionValue("other", "allowedInvalidCardUse") == u'F' &&
-                           MemberCardRules::isExpired(view.card.cardBase, DateUtils::serverTime());
-    return isRefused ? Language::text("card_expired") : QString();
+    const bool isInvalidCardRefused = optionValue("other", "allowedInvalidCardUse") == u'F' &&
+                                      MemberCardRules::isExpired(view.card.cardBase, DateUtils::serverTime());
+    return isInvalidCardRefused ? Language::text("card_expired") : QString();
 }
 
-void printEntries(const CardPrintDefinition &definition, const CardView &view)
+void openEntryPrintForm(const CardPrintDefinition &definition, const CardView &view)
 {
-    const auto isPeriodSelected = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
-    const auto print = [=](const QVariantMap &formValues, const CompletionHandler &printed) {
+    const auto printsPeriod = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
+    const auto printSelection = [=](const QVariantMap &formValues, const CompletionHandler &printed) {
         printed();
         if (formValues["what"] == "selBill") {
-            const auto hasAmount = [&](const char *field) { return value(view.entry, field).toDouble() != 0; };
-            if (!hasAmount(definition.creditField) && !hasAmount(definition.debitField))
+            const auto hasEntryAmount = [&](const char *field) { return value(view.entry, field).toDouble() != 0; };
+            if (!hasEntryAmount(definition.creditField) && !hasEntryAmount(definition.debitField))
                 return void(TheAlert::show(Language::text("choise_a_exp_note")));
             return BillUtil::print(
-                {.code = hasAmount(definition.creditField) ? definition.creditBill : definition.debitBill,
+                {.code = hasEntryAmount(definition.creditField) ? definition.creditBill : definition.debitBill,
                  .dataId = "-1",
                  .parameters = {{"id", valueToText(value(view.entry, "id"))}}});
         }
@@ -319,10 +327,10 @@ void printEntries(const CardPrintDefinition &definition, const CardView &view)
                           {"allBill", "card_print_all_label"},
                           {"dateBill", "card_print_days"}})},
           {"begin", "begin_date", new DateField,
-           FieldRules{.check = required("card_select_dateBegin"), .isShown = isPeriodSelected}},
+           FieldRules{.check = required("card_select_dateBegin"), .isShown = printsPeriod}},
           {"end", "end_date", new DateField,
-           FieldRules{.check = required("card_select_dateEnd"), .rangeBegin = {"begin"}, .isShown = isPeriodSelected}}},
-         print))
+           FieldRules{.check = required("card_select_dateEnd"), .rangeBegin = {"begin"}, .isShown = printsPeriod}}},
+         printSelection))
         ->open();
 }
 
@@ -341,13 +349,13 @@ FieldRules requireNonZero(const NumericTextinput *amount, const char *reason)
 
 FormField targetCardField(MemberCardInput *target, const CardView &view)
 {
-    const auto targetError = [=, sourceCardNo = view.card.cardBase.innerCardNo](const QVariant &) {
+    const auto validateTargetCard = [=, sourceCardNo = view.card.cardBase.innerCardNo](const QVariant &) {
         const auto &targetCard = target->member().cardInfoDto.cardBase;
         return targetCard.cardNo.isEmpty()              ? QStringLiteral("card_target_missing")
                : targetCard.innerCardNo == sourceCardNo ? QStringLiteral("card_target_same")
                                                         : QString();
     };
-    return {"target", "card_target", target, FieldRules{.check = targetError}};
+    return {"target", "card_target", target, FieldRules{.check = validateTargetCard}};
 }
 
 Action<CardView> openScreenAction(const char *caption, const char *icon, const QString &screen)
@@ -363,19 +371,21 @@ Action<CardView> printAction(const CardPrintDefinition &definition)
     return {.caption = "print_label",
             .icon = "print",
             .isEnabled = &CardView::isLoaded,
-            .call = [definition](const CardView &view, const CompletionHandler &) { printEntries(definition, view); }};
+            .call = [definition](const CardView &view, const CompletionHandler &) {
+                openEntryPrintForm(definition, view);
+            }};
 }
 
-SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestTransaction, cardPayments); }
+SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestTransaction, topUpPaymentCodes); }
 
 // Accepts only immediate payments, because the guest can spend the money on the card at once. Rejects payments with
 // another card, deferred payments, held amounts and refunds.
 FieldRules cardPaymentRules()
 {
-    const auto paymentError = [](const QVariant &selectedCode) {
+    const auto validatePaymentCode = [](const QVariant &selectedCode) {
         if (selectedCode.toString().isEmpty())
             return QStringLiteral("mem_select_pay_ment");
-        for (const auto &code : cardPayments())
+        for (const auto &code : topUpPaymentCodes())
             if (code.code == selectedCode.toString())
                 return QList{PaymentKind::Points, PaymentKind::StoredValue, PaymentKind::ReceivableAccount}.contains(
                            paymentKindByCategory(code)) ||
@@ -384,48 +394,53 @@ FieldRules cardPaymentRules()
                            : QString();
         return QStringLiteral("mem_pay_code_not_exist");
     };
-    return {.check = paymentError, .unknownCodeError = "mem_pay_code_not_exist"};
+    return {.check = validatePaymentCode, .unknownCodeError = "mem_pay_code_not_exist"};
 }
 
 QList<Action<CardView>> cardMoneyActions()
 {
     using enum CardOperation;
     return {
-        withCardPermissions(TopUp, "member!allowPay",
-                            {.caption = "recharge", .icon = "add", .isEnabled = canHoldMoney, .call = topUp}),
+        withCardPermissions(
+            TopUp, "member!allowPay",
+            {.caption = "recharge", .icon = "add", .isEnabled = canAccountHoldMoney, .call = openTopUpForm}),
         withCardPermissions(
             TopUp, "member!allowPay,member!scanPayCard",
             {.caption = "card_account_scan",
              .icon = "scan",
-             .isEnabled = [](const CardView &view) { return isOpen(view) && view.account.tag != u"TREAT"; },
+             .isEnabled = [](const CardView &view) { return isAccountOpen(view) && view.account.tag != u"TREAT"; },
              .call = topUpByPhone}),
         withCardPermissions(Charge, "member!allowCharge",
                             {.caption = "card_charge_tile",
                              .icon = "cash",
-                             .isEnabled = isOpen,
-                             .refusalReason = chargeError,
+                             .isEnabled = isAccountOpen,
+                             .refusalReason = invalidCardChargeError,
                              .call =
                                  [](const CardView &view, const CompletionHandler &done) {
-                                     (view.account.countsUses() ? chargeUses : charge)(view, done);
+                                     (view.account.countsUses() ? openUseChargeForm : openCardChargeForm)(view, done);
                                  }}),
-        withCardPermissions(Adjust, "member!accountadjust",
-                            {.caption = "folio_adjust", .icon = "edit", .isEnabled = isOpen, .call = adjust}),
         withCardPermissions(
-            Transfer, "member!accountTrans",
-            {.caption = "trans_account_lable", .icon = "move", .isEnabled = canHoldMoney, .call = transfer}),
+            Adjust, "member!accountadjust",
+            {.caption = "folio_adjust", .icon = "edit", .isEnabled = isAccountOpen, .call = openBalanceAdjustmentForm}),
+        withCardPermissions(Transfer, "member!accountTrans",
+                            {.caption = "trans_account_lable",
+                             .icon = "move",
+                             .isEnabled = canAccountHoldMoney,
+                             .call = openMoneyTransferForm}),
         withCardPermissions(
             Reverse, "member!accountstrike",
             {.caption = "card_reverse",
              .icon = "undo",
-             .isEnabled = isOpen,
-             .refusalReason = reversalError,
+             .isEnabled = isAccountOpen,
+             .refusalReason = entryReversalError,
              .call =
                  [](const CardView &view, const CompletionHandler &done) {
-                     checkNotRefunded(view, {sessionContext(), [=] { reverse(view, done); }}, done.failed());
+                     checkNotRefunded(view, {sessionContext(), [=] { openReversalForm(view, done); }}, done.failed());
                  },
              .successMessage = "comm_rush_success"}),
         withCardPermissions(
-            Freeze, "", {.caption = "freeze", .icon = "lock", .isEnabled = canHoldMoney, .call = showFrozenAmounts}),
+            Freeze, "",
+            {.caption = "freeze", .icon = "lock", .isEnabled = canAccountHoldMoney, .call = showFrozenAmounts}),
         withCardPermissions(Accounts, "member!accountNew",
                             {.caption = "card_new_accnt",
                              .icon = "add",
@@ -435,7 +450,7 @@ QList<Action<CardView>> cardMoneyActions()
             Accounts, "member!accountClose",
             {.caption = "card_accnt_close",
              .icon = "delete",
-             .isEnabled = [](const CardView &view) { return isOpen(view) && view.account.tag != u"BASE"; },
+             .isEnabled = [](const CardView &view) { return isAccountOpen(view) && view.account.tag != u"BASE"; },
              .refusalReason =
                  [](const CardView &view) {
                      return view.account.tag == u"TREAT" ? Language::text("card_treat_stays") : QString();
@@ -447,7 +462,7 @@ QList<Action<CardView>> cardMoneyActions()
                  }}),
         withCardPermissions(
             Adjust, "member!accountadjust",
-            {.caption = "credit_label", .icon = "wallet", .isEnabled = canHoldMoney, .call = changeLimit}),
+            {.caption = "credit_label", .icon = "wallet", .isEnabled = canAccountHoldMoney, .call = openLimitForm}),
         printAction(
             {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountIdText}),
         openScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),

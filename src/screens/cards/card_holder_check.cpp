@@ -13,25 +13,25 @@ namespace {
 
 using SecretVerifier = std::function<void(const QString &secret, const Callback<bool> &answer)>;
 
-void promptSecret(const char *title, const char *caption, const MemberWithCardDto &member, Money money,
-                  const SecretVerifier &verify, const Callback<> &passed)
+void promptCardSecret(const char *title, const char *caption, const MemberWithCardDto &member, Money money,
+                      const SecretVerifier &verify, const Callback<> &passed)
 {
     const auto &card = member.cardInfoDto.cardBase.cardNo;
     const auto &name = member.memberInfoDto.memberBase.name;
-    const auto hasAmount = [money] { return money.isSet(); };
-    auto *secret = new PasswordInput;
-    secret->setMinimumWidth(Theme::size(180));
+    const auto isAmountShown = [money] { return money.isSet(); };
+    auto *secretInput = new PasswordInput;
+    secretInput->setMinimumWidth(Theme::size(180));
     auto *dialog = new FormDialog(title, QVariantMap(),
                                   {{{}, "vip_no_colon", new QLabel(card + "  " + name)},
-                                   {{}, "money_colon", new QLabel(money.toString()), {.isShown = hasAmount}},
-                                   {"secret", caption, secret, {.check = required("edit_card_entry_password")}}},
+                                   {{}, "money_colon", new QLabel(money.toString()), {.isShown = isAmountShown}},
+                                   {"secret", caption, secretInput, {.check = required("edit_card_entry_password")}}},
                                   [=](const QVariantMap &, const CompletionHandler &done) {
-                                      verify(secret->text(), {secret, [=](bool isCorrect) {
-                                                                  if (isCorrect)
-                                                                      return done();
-                                                                  secret->clear();
-                                                                  rejectField(secret, "password_error");
-                                                              }});
+                                      verify(secretInput->text(), {secretInput, [=](bool isCorrect) {
+                                                                       if (isCorrect)
+                                                                           return done();
+                                                                       secretInput->clear();
+                                                                       rejectField(secretInput, "password_error");
+                                                                   }});
                                   });
     dialog->addLink("supervisor_title", [=] {
         CheckUserAuth::check("member!chargeNoPwd", {QStringList{card}, QStringList{name}}, passed);
@@ -55,18 +55,18 @@ void verifyCardHolder(const MemberWithCardDto &member, PaymentKind kind, Money a
 void CheckCardPwdWnd::open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed)
 {
     // The password can be compared here, because the card's data contains it.
-    const auto verify = [password = vipDto.cardInfoDto.cardBase.password](const QString &enteredPassword,
-                                                                          const Callback<bool> &answer) {
+    const auto verifyPassword = [password = vipDto.cardInfoDto.cardBase.password](const QString &enteredPassword,
+                                                                                  const Callback<bool> &answer) {
         answer(enteredPassword == password);
     };
-    promptSecret("check_card_pwd", "basic:password", vipDto, money, verify, passed);
+    promptCardSecret("check_card_pwd", "basic:password", vipDto, money, verifyPassword, passed);
 }
 
 void EditVerifyCardPayCodeWnd::open(const MemberWithCardDto &vipDto, Money money, const Callback<> &passed)
 {
-    const auto verify = [memberId = vipDto.memberInfoDto.memberBase.id](const QString &enteredCode,
-                                                                        const Callback<bool> &answer) {
+    const auto verifyPayCode = [memberId = vipDto.memberInfoDto.memberBase.id](const QString &enteredCode,
+                                                                               const Callback<bool> &answer) {
         CardFacadeService::findAndCheckCardPayCodeByMemberId(memberId, enteredCode, answer);
     };
-    promptSecret("card_holder_check", "card_pay_code", vipDto, money, verify, passed);
+    promptCardSecret("card_holder_check", "card_pay_code", vipDto, money, verifyPayCode, passed);
 }

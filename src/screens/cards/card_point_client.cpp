@@ -7,11 +7,11 @@
 #include "screens/cashier/bills/print_bills.h"
 #include "ui/panels/the_alert.h"
 
-static ListSummary pointSum(const char *caption, const char *field, const char *source = nullptr)
+static ListSummary createPointSum(const char *caption, const char *field, const char *source = nullptr)
 {
     return sumOf(caption, [=](const QVariant &entry) {
-        const bool isIncluded = !source || value(entry, "src").toString() == QLatin1String(source);
-        return Money(isIncluded ? value(entry, field).toDouble() : 0);
+        const bool isFromSource = !source || value(entry, "src").toString() == QLatin1String(source);
+        return Money(isFromSource ? value(entry, field).toDouble() : 0);
     });
 }
 
@@ -33,16 +33,17 @@ CardPointClient::CardPointClient()
                      {"exchange_no", "card_exchange_no", 100},
                      {"remark", "remark", 200},
                      {"create_user", "user", 80}},
-                    {pointSum("prod_jifen", "produce"), pointSum("card_point_comsume", "apply"),
-                     pointSum("card_points_invalid", "apply", "IN")});
+                    {createPointSum("prod_jifen", "produce"), createPointSum("card_point_comsume", "apply"),
+                     createPointSum("card_points_invalid", "apply", "IN")});
     connect(entries->grid, &Grid::picked, this, [](const QVariant &entry) {
-        const auto number = value(entry, "exchange_no").toString();
-        if (!number.isEmpty())
-            TheAlert::confirm(
-                Language::text("card_exchange_print"),
-                {UserManager::sessionContext(), [number] {
-                     BillUtil::print({.code = "MC_EXCHANGED_BILL", .dataId = "-1", .parameters = {{"id", number}}});
-                 }});
+        const auto exchangeNumber = value(entry, "exchange_no").toString();
+        if (!exchangeNumber.isEmpty())
+            TheAlert::confirm(Language::text("card_exchange_print"),
+                              {UserManager::sessionContext(), [exchangeNumber] {
+                                   BillUtil::print({.code = "MC_EXCHANGED_BILL",
+                                                    .dataId = "-1",
+                                                    .parameters = {{"id", exchangeNumber}}});
+                               }});
     });
     Column{header, new ActionBar(actions), {entries, 1}}.attachTo(this);
 }

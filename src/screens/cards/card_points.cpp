@@ -14,13 +14,14 @@
 
 namespace {
 
-void enterPoints(const CardView &view, const CompletionHandler &done, bool isAdjustment)
+void openPointEntryForm(const CardView &view, const CompletionHandler &done, bool isAdjustment)
 {
-    auto *points = new NumericTextinput;
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &entered) {
-        const auto amountText = Money(points->value()).toString(), reason = formValues["reason"].toString();
+    auto *pointsInput = new NumericTextinput;
+    const auto sendPoints = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                            const CompletionHandler &entered) {
+        const auto amountText = Money(pointsInput->value()).toString(), reason = formValues["reason"].toString();
         auto change = view.makeChange("card_points_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, points->value());
+        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, pointsInput->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::adjustPoint(view.card.cardBase.innerCardNo, amountText,
                                            isAdjustment ? "ADJUST" : "INPUT", reason, DateUtils::bizDate, done, failed);
@@ -29,79 +30,82 @@ void enterPoints(const CardView &view, const CompletionHandler &done, bool isAdj
     };
     (new FormDialog(isAdjustment ? "card_points_adjust" : "card_points_enter", QVariantMap(),
                     {view.cardField(),
-                     {"points", "mem_point_amount", points,
-                      isAdjustment ? requireNonZero(points, "adjust_point_entry")
-                                   : requireAboveZero(points, "mem_point_entry_amount")},
+                     {"points", "mem_point_amount", pointsInput,
+                      isAdjustment ? requireNonZero(pointsInput, "adjust_point_entry")
+                                   : requireAboveZero(pointsInput, "mem_point_entry_amount")},
                      {"reason", isAdjustment ? "folio_reason" : "remark", new QLineEdit,
                       FieldRules{.check = isAdjustment ? required("folio_reason_missing") : nullptr}}},
-                    send))
+                    sendPoints))
         ->open(done);
 }
 
-void transferPoints(const CardView &view, const CompletionHandler &done)
+void openPointTransferForm(const CardView &view, const CompletionHandler &done)
 {
-    auto *points = new NumericTextinput;
-    auto *target = new MemberCardInput;
-    target->purpose = "point";
-    const auto amountError = [=, balance = view.card.cardBase.points()](const QVariant &) {
-        return !(points->value() > 0)             ? QStringLiteral("mem_point_entry_amount")
-               : Money(points->value()) > balance ? QStringLiteral("trans_point_not_enough")
-                                                  : QString();
+    auto *pointsInput = new NumericTextinput;
+    auto *targetCardInput = new MemberCardInput;
+    targetCardInput->purpose = "point";
+    const auto validateTransferredPoints = [=, balance = view.card.cardBase.points()](const QVariant &) {
+        return !(pointsInput->value() > 0)             ? QStringLiteral("mem_point_entry_amount")
+               : Money(pointsInput->value()) > balance ? QStringLiteral("trans_point_not_enough")
+                                                       : QString();
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                      const CompletionHandler &transferred) {
-        const auto amountText = Money(points->value()).toString();
-        const auto targetCardNo = target->member().cardInfoDto.cardBase.innerCardNo;
+    const auto sendPointTransfer = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                                   const CompletionHandler &transferred) {
+        const auto amountText = Money(pointsInput->value()).toString();
+        const auto targetCardNo = targetCardInput->member().cardInfoDto.cardBase.innerCardNo;
         auto change = view.makeChange("card_points_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -points->value());
+        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -pointsInput->value());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::transferPoint(view.card.cardBase.innerCardNo, targetCardNo, amountText, "",
                                              formValues["remark"].toString(), DateUtils::bizDate, done, failed);
         };
         change(transferred, transferred);
     };
-    (new FormDialog("jifen_move", QVariantMap(),
-                    {view.cardField(),
-                     targetCardField(target, view),
-                     {"points", "trans_point_amount_label", points, FieldRules{.check = amountError}},
-                     {"remark", "remark", new QLineEdit}},
-                    send))
+    (new FormDialog(
+         "jifen_move", QVariantMap(),
+         {view.cardField(),
+          targetCardField(targetCardInput, view),
+          {"points", "trans_point_amount_label", pointsInput, FieldRules{.check = validateTransferredPoints}},
+          {"remark", "remark", new QLineEdit}},
+         sendPointTransfer))
         ->open(done);
 }
 
-constexpr CodeList exchangeItems{
+constexpr CodeList exchangeArticleList{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"point", "mem_point_amount", 80}}}};
 
-void exchangePoints(const CardView &view, const CompletionHandler &done)
+void openPointExchangeForm(const CardView &view, const CompletionHandler &done)
 {
-    auto *article = new SuggestDataInput(exchangeItems, serverList("exchange_item_list_f"));
-    auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    auto *costLabel = new QLabel;
-    const auto cost = [=] { return Money(value(article->selectedItem(), "point").toDouble() * count->value()); };
-    const auto showCost = [=] { costLabel->setText(cost().toString()); };
-    QObject::connect(article, &SuggestDataInput::selectedItemChanged, costLabel, [=] {
-        count->setValue(1);
-        showCost();
-    });
-    QObject::connect(count, &NumericTextinput::valueChanged, costLabel, showCost);
-    const auto amountError = [=, balance = view.card.cardBase.points()](const QVariant &) {
-        return !(count->value() > 0) ? QStringLiteral("exchange_entry_number")
-               : cost() > balance    ? QStringLiteral("card_point_not_enough")
-                                     : QString();
+    auto *articleInput = new SuggestDataInput(exchangeArticleList, serverList("exchange_item_list_f"));
+    auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
+    auto *requiredPointsLabel = new QLabel;
+    const auto requiredPoints = [=] {
+        return Money(value(articleInput->selectedItem(), "point").toDouble() * countInput->value());
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
-                                                      const CompletionHandler &exchanged) {
+    const auto showRequiredPoints = [=] { requiredPointsLabel->setText(requiredPoints().toString()); };
+    QObject::connect(articleInput, &SuggestDataInput::selectedItemChanged, requiredPointsLabel, [=] {
+        countInput->setValue(1);
+        showRequiredPoints();
+    });
+    QObject::connect(countInput, &NumericTextinput::valueChanged, requiredPointsLabel, showRequiredPoints);
+    const auto validateRequiredPoints = [=, balance = view.card.cardBase.points()](const QVariant &) {
+        return !(countInput->value() > 0)   ? QStringLiteral("exchange_entry_number")
+               : requiredPoints() > balance ? QStringLiteral("card_point_not_enough")
+                                            : QString();
+    };
+    const auto sendPointExchange = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                                   const CompletionHandler &exchanged) {
         CardExchange exchange;
         exchange.cardId = view.card.cardBase.id.toString();
         exchange.itemCode = formValues["article"].toString();
-        exchange.itemName = localizedValue(article->selectedItem(), "descript|descriptEn").toString();
-        exchange.amount = QString::number(int(count->value()));
+        exchange.itemName = localizedValue(articleInput->selectedItem(), "descript|descriptEn").toString();
+        exchange.amount = QString::number(int(countInput->value()));
         exchange.channel = formValues["channel"].toString();
         exchange.addr = formValues["addr"].toString();
         exchange.remark = formValues["remark"].toString();
         exchange.disHotel = "";
-        auto change = view.makeChange("card_points_of", cost().toString(), startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -cost());
+        auto change = view.makeChange("card_points_of", requiredPoints().toString(), startedAt, formValues);
+        change.entryQuery = CardEntryQuery::forPoints(view.card.cardBase, -requiredPoints());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::pointExchange(exchange, "front", done, failed);
         };
@@ -110,15 +114,15 @@ void exchangePoints(const CardView &view, const CompletionHandler &done)
     (new FormDialog(
          "jifeng_exchange", QVariantMap{{"count", 1}},
          {view.cardField(),
-          {"article", "exchange_article_label", article,
+          {"article", "exchange_article_label", articleInput,
            FieldRules{.check = required("exchange_select_article"), .unknownCodeError = "exchange_article_not_exist"}},
           {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),
            FieldRules{.check = required("exchange_select_channel"), .unknownCodeError = "exchange_channel_not_exist"}},
-          {"count", "exchange_number_label", count, FieldRules{.check = amountError}},
-          {"", "exchange_use_point_label", costLabel},
+          {"count", "exchange_number_label", countInput, FieldRules{.check = validateRequiredPoints}},
+          {"", "exchange_use_point_label", requiredPointsLabel},
           {"addr", "exchange_address_label", new QLineEdit},
           {"remark", "remark", new QLineEdit}},
-         send))
+         sendPointExchange))
         ->open(done);
 }
 
@@ -128,22 +132,22 @@ QList<Action<CardView>> cardPointActions()
 {
     using enum CardOperation;
     return {
-        withCardPermissions(
-            EnterPoints, "member!pointinput",
-            {.caption = "card_points_enter",
-             .icon = "add",
-             .call = [](const CardView &view, const CompletionHandler &done) { enterPoints(view, done, false); }}),
+        withCardPermissions(EnterPoints, "member!pointinput",
+                            {.caption = "card_points_enter",
+                             .icon = "add",
+                             .call = [](const CardView &view,
+                                        const CompletionHandler &done) { openPointEntryForm(view, done, false); }}),
         withCardPermissions(TransferPoints, "member!pointtrans",
-                            {.caption = "jifen_move", .icon = "move", .call = transferPoints}),
-        withCardPermissions(
-            AdjustPoints, "member!pointAdjust",
-            {.caption = "card_points_adjust",
-             .icon = "edit",
-             .call = [](const CardView &view, const CompletionHandler &done) { enterPoints(view, done, true); }}),
+                            {.caption = "jifen_move", .icon = "move", .call = openPointTransferForm}),
+        withCardPermissions(AdjustPoints, "member!pointAdjust",
+                            {.caption = "card_points_adjust",
+                             .icon = "edit",
+                             .call = [](const CardView &view,
+                                        const CompletionHandler &done) { openPointEntryForm(view, done, true); }}),
         withCardPermissions(ExchangePoints, "member!pointchange",
                             {.caption = "jifeng_exchange",
                              .icon = "gift",
-                             .call = exchangePoints,
+                             .call = openPointExchangeForm,
                              .successMessage = "exchange_success"}),
         printAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST", "CARD_NO",
                      [](const CardView &view) { return view.card.cardBase.innerCardNo; }}),

@@ -16,9 +16,9 @@
 
 namespace {
 
-constexpr CodeList hotelList{.multiple = true};
+constexpr CodeList hotelCodeList{.multiple = true};
 
-QString cardState(const CardInfoDto &card)
+QString cardStateName(const CardInfoDto &card)
 {
     const auto &sta = card.cardBase.sta;
     for (const auto &state : Language::list("code_u_desc_res_2161_arr"))
@@ -57,8 +57,8 @@ Action<CardView> withCardPermissions(CardOperation operation, const char *right,
         return view.isLoaded() && (!isActionEnabled || isActionEnabled(view));
     };
     action.refusalReason = [=, refusal = action.refusalReason](const CardView &view) {
-        const auto groupRefusal = MemberCardRules::rejectionReason(view.card.cardType, operation);
-        return groupRefusal.isEmpty() ? refusal(view) : groupRefusal;
+        const auto groupRefusalReason = MemberCardRules::rejectionReason(view.card.cardType, operation);
+        return groupRefusalReason.isEmpty() ? refusal(view) : groupRefusalReason;
     };
     return action;
 }
@@ -76,7 +76,7 @@ CardScreen::CardScreen(const QList<Fact> &additionalFacts, const QList<Action<Ca
                          [](const CardInfoDto &card) {
                              return codeWithDescription(card.cardLevel.code, QVariant::fromValue(card.cardLevel));
                          }},
-                        {"status", cardState}} +
+                        {"status", cardStateName}} +
             additionalFacts)
 {
     setRefreshEnable(true);
@@ -114,7 +114,7 @@ void CardScreen::opened()
 
 void CardScreen::closed()
 {
-    latest.discardPending();
+    latestCardRequest.discardPending();
     entries->searchBar->reset();
     cardView = {.row = cardView.row};
     showCardHeader();
@@ -125,7 +125,7 @@ void CardScreen::refresh()
 {
     const auto innerCardNo = valueToText(value(cardView.row, "inner_card_no")),
                cardNo = value(cardView.row, "card_no").toString();
-    const auto showCard = latest([this](const std::optional<CardInfoDto> &card) {
+    const auto showCard = latestCardRequest([this](const std::optional<CardInfoDto> &card) {
         cardView.card = card && card->isComplete() ? *card : CardInfoDto();
         showCardHeader();
         cardChanged();
@@ -154,23 +154,23 @@ void CardScreen::createEntryList(const char *hotelField, const char *list, const
         FCommonFacadeService::listBySyslistMeta({}, list, cardCondition + searchCondition, answer);
     };
     const auto defaultHotel = [] {
-        const bool isLimitedToHotel =
+        const bool showsOnlyOwnHotel =
             SysOptionUtil::getStringSysOptionByCatalogAndItem("member", "account_point_hotel_filtrate") == "1";
-        return isLimitedToHotel ? QVariant(UserManager::getHotelId().toString()) : QVariant();
+        return showsOnlyOwnHotel ? QVariant(UserManager::getHotelId().toString()) : QVariant();
     };
-    const auto isPostedOn = [](const QVariant &row, const QVariant &day) {
+    const auto isEntryOfDay = [](const QVariant &row, const QVariant &day) {
         return DateUtils::dateCompare(value(row, "biz_date").toDateTime(), day.toDateTime()) == 0;
     };
     entries = new ListView({.source = source,
                             .columns = columns,
                             .search = {{"hotel_gridColumn",
-                                        new SuggestDataInput(hotelList, serverList("hotelGroupHelp")),
+                                        new SuggestDataInput(hotelCodeList, serverList("hotelGroupHelp")),
                                         QStringLiteral("FIND_IN_SET(%1, ?)").arg(hotelField),
                                         {},
                                         defaultHotel,
                                         {},
                                         true},
-                                       {.caption = "biz_date", .field = new DateField, .matches = isPostedOn}},
+                                       {.caption = "biz_date", .field = new DateField, .matches = isEntryOfDay}},
                             .startsUnselected = true,
                             .summaries = totals});
     connect(entries->grid, &Grid::rowsSelected, this, [this] {

@@ -66,5 +66,5 @@ protected:
 private:
     const QList<Fact> facts;
     QList<ElidedLabel *> factLabels;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestCardRequest;
 };

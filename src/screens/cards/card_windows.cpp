@@ -64,7 +64,7 @@ const char *missingPermission(const QVariant &frozenAmount)
 }
 
 // Checks that the guest is the card's holder, if the hotel requires this.
-void verifyHolder(const CardView &view, Money amount, const Callback<> &passed)
+void verifyHolderIfRequired(const CardView &view, Money amount, const Callback<> &passed)
 {
     if (!MemberCardRules::requiresHolderVerification(
             view.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
@@ -79,10 +79,11 @@ void verifyHolder(const CardView &view, Money amount, const Callback<> &passed)
                                                   {UserManager::sessionContext(), promptHolder});
 }
 
-void freeze(const CardView &view, const CompletionHandler &done)
+void openFreezeForm(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &frozen) {
+    const auto sendFreeze = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                            const CompletionHandler &frozen) {
         const auto amountText = Money(amount->value()).toString(), account = view.account.id.toString();
         auto change = view.makeChange("card_freeze_of", amountText, startedAt, formValues);
         change.entryQuery = {"ListCardAccountFreeze_f",
@@ -93,7 +94,7 @@ void freeze(const CardView &view, const CompletionHandler &done)
                                                  formValues["until"].toDateTime(), formValues["remark"].toString(),
                                                  done, failed);
         };
-        verifyHolder(view, amount->value(), {amount, [=] { change(frozen, frozen); }});
+        verifyHolderIfRequired(view, amount->value(), {amount, [=] { change(frozen, frozen); }});
     };
     (new FormDialog(
          "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, 30)}},
@@ -103,7 +104,7 @@ void freeze(const CardView &view, const CompletionHandler &done)
           {"until", "valid_date_gridColumn", new DateField, FieldRules{.check = required("card_entry_valiDate")}},
           {"billNo", "ta_no_gridColumn", new QLineEdit},
           {"remark", "remark", new QLineEdit}},
-         send))
+         sendFreeze))
         ->open(done);
 }
 
@@ -111,44 +112,48 @@ void freeze(const CardView &view, const CompletionHandler &done)
 
 void openAccount(const CardView &view, const CompletionHandler &done)
 {
-    auto *type = new SuggestDataInput(CodeList{}, serverList("list_card_account_type_f"));
-    auto *name = new QLineEdit;
-    auto *amount = new QLabel;
-    auto *code = cardPaymentField();
-    const auto typeError = [type](const QVariant &selectedCode) {
-        return selectedCode.toString().isEmpty()                  ? QStringLiteral("card_type_missing")
-               : value(type->selectedItem(), "tag") == "TREAT"    ? QStringLiteral("card_treat_new")
-               : minimumPayment(type->selectedItem()) == Money(0) ? QStringLiteral("mem_entry_amont_not_allow")
-                                                                  : QString();
+    auto *accountTypeInput = new SuggestDataInput(CodeList{}, serverList("list_card_account_type_f"));
+    auto *accountNameInput = new QLineEdit;
+    auto *firstPaymentLabel = new QLabel;
+    auto *paymentCodeInput = cardPaymentField();
+    const auto validateAccountType = [accountTypeInput](const QVariant &selectedCode) {
+        return selectedCode.toString().isEmpty()                           ? QStringLiteral("card_type_missing")
+               : value(accountTypeInput->selectedItem(), "tag") == "TREAT" ? QStringLiteral("card_treat_new")
+               : minimumPayment(accountTypeInput->selectedItem()) == Money(0)
+                   ? QStringLiteral("mem_entry_amont_not_allow")
+                   : QString();
     };
     // The account is created before the payment. If only the payment fails, a retry uses this account instead of
     // creating another one.
     const auto createdAccount = std::make_shared<std::optional<CardAccountMaster>>();
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &opened) {
-        const auto pay = [=, selectedType = type->selectedItem()](const CardAccountMaster &account) {
+    const auto sendNewAccount = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                                const CompletionHandler &opened) {
+        const auto sendFirstPayment = [=, selectedType =
+                                              accountTypeInput->selectedItem()](const CardAccountMaster &account) {
             *createdAccount = account;
-            setLocked(type, "created");
-            setLocked(name, "created");
+            setLocked(accountTypeInput, "created");
+            setLocked(accountNameInput, "created");
             makeFirstPayment(view, account, selectedType, formValues, startedAt)(opened, opened);
         };
         if (*createdAccount)
-            return pay(**createdAccount);
+            return sendFirstPayment(**createdAccount);
         openCardAccount(view.card.cardBase, formValues["type"].toString(), formValues["name"].toString(),
-                        formValues["remark"].toString(), startedAt, {type, pay}, opened);
+                        formValues["remark"].toString(), startedAt, {accountTypeInput, sendFirstPayment}, opened);
     };
     auto *dialog = new FormDialog(
         "card_new_accnt", QVariantMap(),
         {{{}, "card_no", new QLabel(view.card.cardBase.cardNo + "  " + view.card.cardBase.cardName)},
-         {"type", "card_accnt_type", type, FieldRules{.check = typeError, .unknownCodeError = "card_type_missing"}},
-         {"name", "card_accnt_name", name, FieldRules{.check = required("card_entry_accnt_name")}},
-         {"", "money_colon", amount},
-         {"code", "payment_colon", code, cardPaymentRules()},
+         {"type", "card_accnt_type", accountTypeInput,
+          FieldRules{.check = validateAccountType, .unknownCodeError = "card_type_missing"}},
+         {"name", "card_accnt_name", accountNameInput, FieldRules{.check = required("card_entry_accnt_name")}},
+         {"", "money_colon", firstPaymentLabel},
+         {"code", "payment_colon", paymentCodeInput, cardPaymentRules()},
          {"remark", "remark", new QLineEdit}},
-        send);
-    QObject::connect(type, &SuggestDataInput::selectedItemChanged, dialog, [=] {
-        const auto selectedType = type->selectedItem();
+        sendNewAccount);
+    QObject::connect(accountTypeInput, &SuggestDataInput::selectedItemChanged, dialog, [=] {
+        const auto selectedType = accountTypeInput->selectedItem();
         dialog->fields->set("name", localizedValue(selectedType, "descript|descriptEn"));
-        amount->setText(selectedType.isValid() ? minimumPayment(selectedType).toString() : QString());
+        firstPaymentLabel->setText(selectedType.isValid() ? minimumPayment(selectedType).toString() : QString());
     });
     dialog->open(done);
 }
@@ -157,19 +162,20 @@ void openCardList(const char *title, const CardView &view, ListView *list, const
                   const CompletionHandler &done)
 {
     auto *window = new AbstractWnd(title);
-    const Action<QVariant> close{.caption = "close_label",
-                                 .icon = "close",
-                                 .call = [window](const QVariant &, const CompletionHandler &) { window->close(); }};
-    auto *allActions = new ListActions<>(list, actions + QList{close});
-    QObject::connect(allActions, &ActionList::done, window, [done] { done(); }); // not emitted after Esc
-    Column{new QLabel(view.displayName()), list, new ActionBar(allActions)}.attachTo(window->content());
+    const Action<QVariant> closeAction{
+        .caption = "close_label", .icon = "close", .call = [window](const QVariant &, const CompletionHandler &) {
+            window->close();
+        }};
+    auto *listActions = new ListActions<>(list, actions + QList{closeAction});
+    QObject::connect(listActions, &ActionList::done, window, [done] { done(); }); // not emitted after Esc
+    Column{new QLabel(view.displayName()), list, new ActionBar(listActions)}.attachTo(window->content());
     window->open();
 }
 
 void showFrozenAmounts(const CardView &view, const CompletionHandler &done)
 {
-    const auto condition = bindSqlValues(u" tag = 'R' and accnt = ? ", {view.account.id.toString()});
-    auto *list = new ListView({.source = {"ListCardAccountFreeze_f", condition},
+    const auto frozenAmountCondition = bindSqlValues(u" tag = 'R' and accnt = ? ", {view.account.id.toString()});
+    auto *list = new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountCondition},
                                .columns = {amountColumn("amount", "amount", 90),
                                            {"expiry_date", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},
                                            {"bill_no", "ta_no_gridColumn", 100},
@@ -180,14 +186,14 @@ void showFrozenAmounts(const CardView &view, const CompletionHandler &done)
     openCardList("freeze_gridColumn", view, list,
                  {{.caption = "freeze",
                    .icon = "lock",
-                   .call = [view](const QVariant &, const CompletionHandler &frozen) { freeze(view, frozen); }},
+                   .call = [view](const QVariant &, const CompletionHandler &frozen) { openFreezeForm(view, frozen); }},
                   {.caption = "card_unfreeze_label",
                    .icon = "unlock",
                    .isEnabled = &QVariant::isValid,
                    .refusalReason =
                        [](const QVariant &row) {
-                           const auto *refusal = missingPermission(row);
-                           return refusal ? Language::text(refusal) : QString();
+                           const auto *refusalText = missingPermission(row);
+                           return refusalText ? Language::text(refusalText) : QString();
                        },
                    .call =
                        [number = view.card.cardBase.cardNo](const QVariant &row, const CompletionHandler &released) {

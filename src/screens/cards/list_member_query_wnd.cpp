@@ -19,49 +19,49 @@ struct MemberSearchWnd : AbstractWnd
         , wndType(wndType)
     {
         memberList->setMinimumSize(Theme::size(710), Theme::size(320));
-        auto *cancel = pushButton("cancelLabel", this, [this] { closeRequested(); });
+        auto *cancelButton = pushButton("cancelLabel", this, [this] { closeRequested(); });
         if (wndType == u"list") {
-            auto *links =
-                new ListActions<>(memberList, cardActions([this] { finish("close"); }), "list_mem_account_label");
-            Column{memberList, Row{noMargin, {new ActionBar(links), 1}, cancel}}.attachTo(content());
+            auto *cardScreenActions = new ListActions<>(memberList, cardActions([this] { closeWithResult("close"); }),
+                                                        "list_mem_account_label");
+            Column{memberList, Row{noMargin, {new ActionBar(cardScreenActions), 1}, cancelButton}}.attachTo(content());
             return;
         }
         // For a payment, only the number of the card is necessary. The window doesn't ask then whether the guest is
         // the card's holder.
         const bool asksForHolder = wndType.isEmpty() || wndType == u"use";
-        auto *selfBtn =
+        auto *holderButton =
             pushButton(asksForHolder ? "list_mem_charge_self_label" : "okLabel", this, [this] { selectCard("self"); });
-        setDefaultButton(selfBtn);
-        Row buttons{stretch, selfBtn};
+        setDefaultButton(holderButton);
+        Row buttons{stretch, holderButton};
         if (asksForHolder)
             buttons->addWidget(pushButton("list_mem_charge_not_self_label", this, [this] { selectCard("notSelf"); }));
-        buttons->addWidget(cancel);
+        buttons->addWidget(cancelButton);
         Column{memberList, buttons}.attachTo(content());
         connect(memberList->grid, &Grid::picked, this, [this] { selectCard("self"); });
     }
 
     void setInitialFocus() override { searchInput->setFocus(Qt::PopupFocusReason); }
-    void closeRequested() override { finish("close"); }
+    void closeRequested() override { closeWithResult("close"); }
 
     void selectCard(const QString &action)
     {
-        const auto card = memberList->selected().value(0);
-        const auto error = !card.isValid()        ? Language::text("list_mem_card_prompt")
-                           : wndType == u"coupon" ? QString()
-                                                  : MivoUtil::cardError(card, DateUtils::serverTime());
+        const auto selectedCard = memberList->selected().value(0);
+        const auto error = !selectedCard.isValid() ? Language::text("list_mem_card_prompt")
+                           : wndType == u"coupon"  ? QString()
+                                                   : MivoUtil::cardError(selectedCard, DateUtils::serverTime());
         if (error.isEmpty())
-            finish(action, card);
+            closeWithResult(action, selectedCard);
         else
             memberList->showStatus(error);
     }
-    void finish(const QString &action, const QVariant &card = {})
+    void closeWithResult(const QString &action, const QVariant &card = {})
     {
         const auto callback = std::exchange(handleSelection, {});
         close(false);
         callback(action, card);
     }
 
-    ListView::Table searchTable()
+    ListView::Table createSearchTable()
     {
         auto rows = memberCardTable(searchInput);
         if (wndType == u"account")
@@ -74,7 +74,7 @@ struct MemberSearchWnd : AbstractWnd
 
     const QString wndType;
     QLineEdit *searchInput = new QLineEdit;
-    ListView *memberList = new ListView(searchTable());
+    ListView *memberList = new ListView(createSearchTable());
     ListMemberQueryWnd::SelectionCallback handleSelection;
 };
 

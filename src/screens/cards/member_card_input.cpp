@@ -10,7 +10,7 @@
 MemberCardInput::MemberCardInput(QWidget *parent)
     : CardNumberInput(parent)
 {
-    connect(this, &CardNumberInput::fieldLeft, this, &MemberCardInput::searchCard);
+    connect(this, &CardNumberInput::fieldLeft, this, &MemberCardInput::openCardSearch);
 }
 
 const MemberWithCardDto &MemberCardInput::member() const
@@ -21,12 +21,12 @@ const MemberWithCardDto &MemberCardInput::member() const
 
 void MemberCardInput::clear()
 {
-    latest.discardPending();
+    latestCardSearch.discardPending();
     selectedMember = {};
     QLineEdit::clear();
 }
 
-void MemberCardInput::searchCard()
+void MemberCardInput::openCardSearch()
 {
     const auto enteredNumber = text().trimmed();
     if (enteredNumber.isEmpty())
@@ -55,8 +55,8 @@ void MemberCardInput::setCard(const QVariant &card)
     selectedMember = {};
     setText(number);
     const ActionScope change({}, fieldChangeToken(this)); // the form waits until the member has loaded
-    CardFacadeService::findPersonWithCardByCardNo(number, "F",
-                                                  {this, latest([this](const std::optional<MemberWithCardDto> &found) {
-                                                       selectedMember = found.value_or(MemberWithCardDto());
-                                                   })});
+    CardFacadeService::findPersonWithCardByCardNo(
+        number, "F", {this, latestCardSearch([this](const std::optional<MemberWithCardDto> &found) {
+                          selectedMember = found.value_or(MemberWithCardDto());
+                      })});
 }

@@ -21,8 +21,8 @@ public:
     void setCard(const QVariant &card);
 
 private:
-    void searchCard();
+    void openCardSearch();
 
     MemberWithCardDto selectedMember;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestCardSearch;
 };

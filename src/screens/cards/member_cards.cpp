@@ -15,7 +15,7 @@
 
 namespace {
 
-QString cardStateText(const QVariant &card)
+QString memberCardStateText(const QVariant &card)
 {
     const auto states = Language::list("cardSta_arr");
     for (const auto &state : states)
@@ -26,12 +26,12 @@ QString cardStateText(const QVariant &card)
 
 QVariant maskedIdNo(const QVariant &card) { return maskNumbers(value(card, "id_no").toString()); }
 
-QString missingAccountError(const QVariant &card)
+QString missingCardAccountError(const QVariant &card)
 {
     return value(card, "isAccount") == "T" ? QString() : Language::text("card_without_account");
 }
 
-QVariantMap toListRow(const MemberWithCardDto &found)
+QVariantMap toCardListRow(const MemberWithCardDto &found)
 {
     const auto &card = found.cardInfoDto.cardBase;
     const auto &member = found.memberInfoDto;
@@ -48,25 +48,26 @@ QVariantMap toListRow(const MemberWithCardDto &found)
 
 // Fallback for servers on which the list of member cards has other columns, so that the normal search fails. Finds
 // members by the number of their identity document or card.
-void findByNumber(const QString &searchText, const ListCallback &answer, const Fault &fault)
+void findCardsByMemberNumber(const QString &searchText, const ListCallback &answer, const Fault &originalFault)
 {
     const auto showCards = [=](const QList<VipGuestInfoDto> &members) {
-        QStringList numbers;
+        QStringList cardNumbers;
         for (const auto &member : members)
-            numbers << member.cardNo;
-        if (numbers.isEmpty())
-            numbers << searchText;
-        const auto pendingReplies = std::make_shared<qsizetype>(numbers.size());
+            cardNumbers << member.cardNo;
+        if (cardNumbers.isEmpty())
+            cardNumbers << searchText;
+        const auto pendingReplyCount = std::make_shared<qsizetype>(cardNumbers.size());
         const auto cards = std::make_shared<QVariantList>();
-        const auto addCard = [=](const std::optional<MemberWithCardDto> &found) {
+        const auto addFoundCard = [=](const std::optional<MemberWithCardDto> &found) {
             if (found && !found->cardInfoDto.cardBase.cardNo.isEmpty())
-                *cards << toListRow(*found);
-            if (--*pendingReplies == 0)
-                cards->isEmpty() ? void(MivoUtil::showFaultMessage(fault)) : answer(*cards);
+                *cards << toCardListRow(*found);
+            if (--*pendingReplyCount == 0)
+                cards->isEmpty() ? void(MivoUtil::showFaultMessage(originalFault)) : answer(*cards);
         };
-        for (const auto &number : std::as_const(numbers))
-            CardFacadeService::findPersonWithCardByCardNo(number, "F", {answer.owner(), addCard},
-                                                          {answer.owner(), [addCard](const Fault &) { addCard({}); }});
+        for (const auto &number : std::as_const(cardNumbers))
+            CardFacadeService::findPersonWithCardByCardNo(
+                number, "F", {answer.owner(), addFoundCard},
+                {answer.owner(), [addFoundCard](const Fault &) { addFoundCard({}); }});
     };
     MemberQueryDto query;
     query.idNo = searchText;
@@ -74,10 +75,10 @@ void findByNumber(const QString &searchText, const ListCallback &answer, const F
 }
 
 // If a member has several cards, asks whether to open the member's log or the card's.
-void showLog(const QVariant &card)
+void openMemberLog(const QVariant &card)
 {
     const auto member = valueToText(value(card, "memberId"));
-    const auto open = [=](const QVariantList &cards) {
+    const auto openLogOfCards = [=](const QVariantList &cards) {
         if (cards.size() < 2)
             return ChangeLog::open(StaticConst::MEMBER_CARD_LOG, member);
         const auto openSelectedLog = [=](TheAlert::Button pressed) {
@@ -93,28 +94,28 @@ void showLog(const QVariant &card)
                         .yesLabel = Language::text("mem_gridColumn"),
                         .noLabel = value(card, "card_no").toString()});
     };
-    CardFacadeService::listCardByMemberId(member, {UserManager::sessionContext(), open});
+    CardFacadeService::listCardByMemberId(member, {UserManager::sessionContext(), openLogOfCards});
 }
 
 } // namespace
 
 ListView::Table memberCardTable(QLineEdit *searchInput)
 {
-    const auto fetchCards = [searchInput](const ListQuery &query, const ListCallback &answer) {
+    const auto searchCards = [searchInput](const ListQuery &query, const ListCallback &answer) {
         const auto retryByNumber = [=, searchText = searchInput->text().trimmed()](const Fault &fault) {
             if (fault.kind == Fault::Server && !searchText.isEmpty())
-                return findByNumber(searchText, answer, fault);
+                return findCardsByMemberNumber(searchText, answer, fault);
             MivoUtil::showFaultMessage(fault);
         };
         fetchList("ListMemberCard", query, answer, {answer.owner(), retryByNumber});
     };
-    return {.source = fetchCards,
+    return {.source = searchCards,
             .columns = {{"card_no", "card_no_gridColumn", 120},
                         {"name", "name", 110},
                         {.title = "id_card_no", .width = 110, .text = maskedIdNo},
                         {"mobile", "mobile_gridColumn_vy_list_mem_title", 110},
                         {"level_descript|level_descript_en", "card_level_gridColumn", 90},
-                        {.title = "cardSta", .width = 80, .text = cardStateText}},
+                        {.title = "cardSta", .width = 80, .text = memberCardStateText}},
             .identity = "card_no",
             .search = {{"list_mem_query_prompt", searchInput,
                         "c.card_no = ? OR m.id_no = ? OR " + phoneCondition("m.mobile") +
@@ -125,8 +126,8 @@ ListView::Table memberCardTable(QLineEdit *searchInput)
 
 QList<Action<QVariant>> cardActions(const std::function<void()> &closeWindow)
 {
-    const auto link = [closeWindow](const char *caption, const char *icon, const QString &screen,
-                                    const char *right = "", ActionText<QVariant> refusal = {}) {
+    const auto createScreenAction = [closeWindow](const char *caption, const char *icon, const QString &screen,
+                                                  const char *right = "", ActionText<QVariant> refusal = {}) {
         return Action<QVariant>{.caption = caption,
                                 .icon = icon,
                                 .isEnabled = &QVariant::isValid,
@@ -137,13 +138,14 @@ QList<Action<QVariant>> cardActions(const std::function<void()> &closeWindow)
                                     Views::openClient(screen, card);
                                 }};
     };
-    return {link("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT, "", missingAccountError),
-            link("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
-            link("coupon", "gift", StaticConst::CLIENT_COUPON_MEMBER_DETAIL, "member!seeCoupon"),
+    return {createScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT, "",
+                               missingCardAccountError),
+            createScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
+            createScreenAction("coupon", "gift", StaticConst::CLIENT_COUPON_MEMBER_DETAIL, "member!seeCoupon"),
             {.caption = "log",
              .icon = "history",
              .isEnabled = &QVariant::isValid,
-             .call = [](const QVariant &card, const CompletionHandler &) { showLog(card); }}};
+             .call = [](const QVariant &card, const CompletionHandler &) { openMemberLog(card); }}};
 }
 
 HistroyClient *makeCardListClient()

@@ -19,7 +19,7 @@
 
 namespace {
 
-FormField personField(const char *name, QWidget *control, const FieldRules &rules = {})
+FormField createPersonField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
     return {name, MasterUtil::fieldCaptionKey(name), control, rules};
 }
@@ -47,15 +47,16 @@ FieldRules requiredCodeRules(const char *missing, const char *unknown)
 void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<QString> &registered,
                       const CompletionHandler &done)
 {
-    const auto returnNumber = [registered](const CardBase &card) { registered(card.cardNo); };
-    const auto refuse = [idNo] { rejectField(idNo, "edit_vip_has_same_idno"); };
-    const auto send = [=](const QString &latinName) {
-        auto named = member;
-        named.person.name2 = latinName;
-        named.registerMember(done.after(returnNumber), {idNo, refuse}, done);
+    const auto returnCardNumber = [registered](const CardBase &card) { registered(card.cardNo); };
+    const auto showDuplicateIdNo = [idNo] { rejectField(idNo, "edit_vip_has_same_idno"); };
+    const auto sendWithLatinName = [=](const QString &latinName) {
+        auto memberWithLatinName = member;
+        memberWithLatinName.person.name2 = latinName;
+        memberWithLatinName.registerMember(done.after(returnCardNumber), {idNo, showDuplicateIdNo}, done);
     };
     const auto &person = member.person;
-    person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, send}) : send(person.name2);
+    person.name2.isEmpty() ? NameSplitUtil::fetchLatinName(person.name, {idNo, sendWithLatinName})
+                           : sendWithLatinName(person.name2);
 }
 
 } // namespace
@@ -63,57 +64,57 @@ void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<Q
 void registerMember(const MasterGuest &person, const QString &salesman, const Callback<QString> &registered,
                     const DocumentScanner *scanner)
 {
-    auto *idNo = makeIdNumberLineEdit();
-    auto *type = new SuggestDataInput(SuggestCodeDescript, serverList("card_type_f"));
-    auto *level = new SuggestDataInput(SuggestCodeDescript, [type](const SuggestCallback &answer) {
-        SuggestLists::fetchCardLevels(type->text(), answer);
+    auto *idNoInput = makeIdNumberLineEdit();
+    auto *cardTypeInput = new SuggestDataInput(SuggestCodeDescript, serverList("card_type_f"));
+    auto *cardLevelInput = new SuggestDataInput(SuggestCodeDescript, [cardTypeInput](const SuggestCallback &answer) {
+        SuggestLists::fetchCardLevels(cardTypeInput->text(), answer);
     });
     auto typeRules = requiredCodeRules("edit_vip_card_type_not_empty", "edit_vip_select_true_card_type");
-    typeRules.onEdited = [level] {
-        level->setText({});
-        level->invalidateSuggestDatas();
+    typeRules.onEdited = [cardLevelInput] {
+        cardLevelInput->setText({});
+        cardLevelInput->invalidateSuggestDatas();
     };
-    const auto send = [=](const QVariantMap &typed, const CompletionHandler &done) {
+    const auto confirmAndRegister = [=](const QVariantMap &typed, const CompletionHandler &done) {
         const auto text = [&](const char *field) { return typed[field].toString(); };
         NewMember member{toRecord<MasterGuest>(typed), text("cardType"), text("cardLevel"), text("src"),
                          text("salesman")};
         if (member.person.name != person.name)
             member.person.name2.clear(); // derived from the previous name
-        const Callback<> proceed{idNo, [=] { sendRegistration(member, idNo, registered, done); }};
+        const Callback<> proceed{idNoInput, [=] { sendRegistration(member, idNoInput, registered, done); }};
         // Without a type of document, no number is required, for example for companies.
         if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
             return proceed();
-        idNo->setFocus();
-        auto *question = TheAlert::confirmDefaultNo(
+        idNoInput->setFocus();
+        auto *missingDocumentQuestion = TheAlert::confirmDefaultNo(
             LanguageUtil::getMessage(Language::text("member_without_document"), member.person.name), proceed);
-        QObject::connect(idNo, &QLineEdit::textChanged, question, &TheAlert::dismiss);
+        QObject::connect(idNoInput, &QLineEdit::textChanged, missingDocumentQuestion, &TheAlert::dismiss);
     };
-    auto known = toMap(QVariant::fromValue(person));
+    auto initialValues = toMap(QVariant::fromValue(person));
     if (person.sex.isEmpty())
-        known["sex"] = "0"; // the code for "unknown"
+        initialValues["sex"] = "0"; // the code for "unknown"
     if (person.name == StaticConst::NoName)
-        known["name"] = "";
-    known.insert({{"cardType", optionValue("member", "register_card_type_f")},
-                  {"cardLevel", optionValue("member", "register_card_level_f")},
-                  {"src", optionValue("member", "register_src_f")},
-                  {"salesman", salesman}});
+        initialValues["name"] = "";
+    initialValues.insert({{"cardType", optionValue("member", "register_card_type_f")},
+                          {"cardLevel", optionValue("member", "register_card_level_f")},
+                          {"src", optionValue("member", "register_src_f")},
+                          {"salesman", salesman}});
     auto *dialog = new FormDialog(
-        "dev_vip", known,
-        {personField("name", new QLineEdit, {.check = required("edit_vip_name")}),
-         personField("sex", createSexField()),
-         personField("idCode", new CodeBaseInput("idcode"), {.unknownCodeError = "edit_vip_select_idCode"}),
-         personField("idNo", idNo),
-         personField("birth", makeBirthdayField()),
-         personField("street", new QLineEdit),
-         personField("mobile", makeMobileNumberLineEdit(), {.check = validateMobile}),
-         personField("email", makeLatinLineEdit(), {.check = validateEmail}),
-         {"cardType", "vip_plan_colon", type, typeRules},
-         {"cardLevel", "VIP_grade_colom", level,
+        "dev_vip", initialValues,
+        {createPersonField("name", new QLineEdit, {.check = required("edit_vip_name")}),
+         createPersonField("sex", createSexField()),
+         createPersonField("idCode", new CodeBaseInput("idcode"), {.unknownCodeError = "edit_vip_select_idCode"}),
+         createPersonField("idNo", idNoInput),
+         createPersonField("birth", makeBirthdayField()),
+         createPersonField("street", new QLineEdit),
+         createPersonField("mobile", makeMobileNumberLineEdit(), {.check = validateMobile}),
+         createPersonField("email", makeLatinLineEdit(), {.check = validateEmail}),
+         {"cardType", "vip_plan_colon", cardTypeInput, typeRules},
+         {"cardLevel", "VIP_grade_colom", cardLevelInput,
           requiredCodeRules("edit_vip_select_card_level", "edit_vip_select_true_card_level")},
          {"src", "create_card_source_colon", new CodeBaseInput("card_src"),
           requiredCodeRules("edit_vip_select_src", "edit_vip_select_true_src")},
          {"salesman", "salesman_colon", createSalespersonField(), {.unknownCodeError = "choise_correct_salesman"}}},
-        send, 2);
+        confirmAndRegister, 2);
     auto *fields = dialog->fields;
     QObject::connect(fields, &FieldTable::edited, dialog, [fields](const QByteArray &edited) {
         if (edited == "idNo")
@@ -121,25 +122,25 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
     });
     if (scanner)
         QObject::connect(scanner, &DocumentScanner::documentScanned, dialog, [=](const ScannedGuest &document) mutable {
-            auto member = toRecord<MasterGuest>(known);
-            if (const auto name = fields->text("name"); name != member.name) {
-                member = {}; // the other data belongs to the previous name
-                member.name = name;
+            auto enteredMember = toRecord<MasterGuest>(initialValues);
+            if (const auto name = fields->text("name"); name != enteredMember.name) {
+                enteredMember = {}; // the other data belongs to the previous name
+                enteredMember.name = name;
             }
-            const auto row = MasterUtil::documentToRow(document);
-            const auto holder = MasterUtil::guestFromSource(GuestSource::SelectedRow, row);
-            const bool isOther =
-                !MasterUtil::isSameName(member, holder) || MasterUtil::areDifferentPeople(member, holder);
-            if (!member.name.isEmpty() && isOther)
+            const auto documentRow = MasterUtil::documentToRow(document);
+            const auto documentHolder = MasterUtil::guestFromSource(GuestSource::SelectedRow, documentRow);
+            const bool isOtherPerson = !MasterUtil::isSameName(enteredMember, documentHolder) ||
+                                       MasterUtil::areDifferentPeople(enteredMember, documentHolder);
+            if (!enteredMember.name.isEmpty() && isOtherPerson)
                 return;
             // Also replaces what the user has typed, such as a wrong ID number.
-            const auto facts = MasterUtil::factsFromSource(GuestSource::SelectedRow, row);
-            for (const auto &[field, fact] : facts.asKeyValueRange())
+            const auto documentValues = MasterUtil::factsFromSource(GuestSource::SelectedRow, documentRow);
+            for (const auto &[field, fact] : documentValues.asKeyValueRange())
                 if (!fact.toString().isEmpty()) {
-                    known[field] = fact;
+                    initialValues[field] = fact;
                     fields->set(field, fact);
                 }
-            fields->showExternalChanges(known);
+            fields->showExternalChanges(initialValues);
         });
     dialog->open();
 }

@@ -24,22 +24,23 @@
 
 namespace {
 
-struct Channel
+struct PhonePaymentChannel
 {
     const char *name, *caption;
     const char *payCode, *platformCode; // names of hotel options that contain the codes
 };
-constexpr Channel channels[] = {{"ALIPAY", "card_by_alipay", "alipay_pay_code", "alipay_pay_platForm"},
-                                {"WEIXIN", "card_by_wechat", "wx_pay_code", "wx_pay_platForm"},
-                                {"UNIONPAY", "card_by_unionpay", "union_pay_code", "union_pay_platForm"}};
+constexpr PhonePaymentChannel phonePaymentChannels[] = {
+    {"ALIPAY", "card_by_alipay", "alipay_pay_code", "alipay_pay_platForm"},
+    {"WEIXIN", "card_by_wechat", "wx_pay_code", "wx_pay_platForm"},
+    {"UNIONPAY", "card_by_unionpay", "union_pay_code", "union_pay_platForm"}};
 
-QString paymentOption(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", item); }
+QString scanPayOption(const char *item) { return SysOptionUtil::getSysOptionByCatalogItem("scanpay", item); }
 
 QString findPayCode(const QString &channel)
 {
-    for (const auto &candidate : channels)
+    for (const auto &candidate : phonePaymentChannels)
         if (channel == QLatin1String(candidate.name))
-            return paymentOption(candidate.payCode);
+            return scanPayOption(candidate.payCode);
     return {};
 }
 
@@ -48,9 +49,9 @@ QString findPayCode(const QString &channel)
 QString phonePaymentCondition(const CardView &view, const QString &channel = {})
 {
     QVariantList codes;
-    for (const auto &candidate : channels)
+    for (const auto &candidate : phonePaymentChannels)
         for (const auto *item : {candidate.payCode, candidate.platformCode})
-            if (const auto code = paymentOption(item);
+            if (const auto code = scanPayOption(item);
                 !code.isEmpty() && (channel.isEmpty() || channel == QLatin1String(candidate.name)))
                 codes << code;
     return bindSqlValues(u" ca.card_id = ? and ca.ta_code in (?)",
@@ -59,30 +60,31 @@ QString phonePaymentCondition(const CardView &view, const QString &channel = {})
 
 // Handles the server's reply to a payment by phone. If the guest still has to confirm the payment, reports a timeout,
 // because the outcome is unknown.
-void handlePaymentResult(const QString &answer, const Callback<> &paid, const Callback<Fault> &failed)
+void handlePaymentResult(const QString &serverReply, const Callback<> &paid, const Callback<Fault> &failed)
 {
-    const auto status = answer.section(u',', 0, 0);
+    const auto status = serverReply.section(u',', 0, 0);
     if (status == u"SUCCESS")
         return paid();
-    const bool isRefused = status == u"FAIL";
+    const bool isPaymentRefused = status == u"FAIL";
     Fault fault;
-    fault.kind = isRefused ? Fault::Business : Fault::TimedOut;
-    fault.faultString = answer.section(u',', 1);
+    fault.kind = isPaymentRefused ? Fault::Business : Fault::TimedOut;
+    fault.faultString = serverReply.section(u',', 1);
     if (fault.faultString.isEmpty())
-        fault.faultString = Language::text(isRefused ? "card_phone_failed" : "card_phone_waits");
+        fault.faultString = Language::text(isPaymentRefused ? "card_phone_failed" : "card_phone_waits");
     failed(fault);
 }
 
-void refund(const CardView &view, const QVariant &payment, const CompletionHandler &done)
+void openPhoneRefundForm(const CardView &view, const QVariant &payment, const CompletionHandler &done)
 {
     const auto openRefundForm = [=](Num remaining) {
         auto *amount = new NumericTextinput;
-        const auto amountError = [=, maximum = Money(remaining.orZero())](const QVariant &) {
+        const auto validateRefundAmount = [=, maximum = Money(remaining.orZero())](const QVariant &) {
             return !(amount->value() > 0)             ? QStringLiteral("mem_entry_amount")
                    : Money(amount->value()) > maximum ? QStringLiteral("card_refund_too_much")
                                                       : QString();
         };
-        const auto send = [=, startedAt = newTimestamp()](const QVariantMap &, const CompletionHandler &refunded) {
+        const auto sendRefund = [=, startedAt = newTimestamp()](const QVariantMap &,
+                                                                const CompletionHandler &refunded) {
             const auto amountText = Money(amount->value()).toString();
             auto change = view.makeChange("card_refund_of", amountText, startedAt);
             change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view), {{"pay", -amount->value()}}};
@@ -95,15 +97,15 @@ void refund(const CardView &view, const QVariant &payment, const CompletionHandl
         (new FormDialog("card_refund", QVariantMap(),
                         {view.cardField(),
                          {{}, "card_refund_left", new QLabel(Money(remaining.orZero()).toString())},
-                         {"amount", "money_colon", amount, FieldRules{.check = amountError}}},
-                        send))
+                         {"amount", "money_colon", amount, FieldRules{.check = validateRefundAmount}}},
+                        sendRefund))
             ->open(done);
     };
     CardFacadeService::getRemainFee({}, value(payment, "ta_remark").toString(),
                                     {UserManager::sessionContext(), openRefundForm});
 }
 
-void showPayments(const CardView &view, const CompletionHandler &done)
+void showPhonePayments(const CardView &view, const CompletionHandler &done)
 {
     auto *list =
         new ListView({.source = {"listScanPayForCard", phonePaymentCondition(view)},
@@ -113,35 +115,36 @@ void showPayments(const CardView &view, const CompletionHandler &done)
                                   amountColumn("pay", "pay_label", 90)},
                       .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(510), Theme::size(240));
-    openCardList(
-        "card_phone_payments", view, list,
-        {{.caption = "card_refund",
-          .icon = "undo",
-          .isEnabled = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
-          .permission = "act!scanPay!refund",
-          .call = [view](const QVariant &payment, const CompletionHandler &done) { refund(view, payment, done); },
-          .successMessage = "return_success"}},
-        done);
+    openCardList("card_phone_payments", view, list,
+                 {{.caption = "card_refund",
+                   .icon = "undo",
+                   .isEnabled = [](const QVariant &payment) { return value(payment, "pay").toDouble() > 0; },
+                   .permission = "act!scanPay!refund",
+                   .call = [view](const QVariant &payment,
+                                  const CompletionHandler &done) { openPhoneRefundForm(view, payment, done); },
+                   .successMessage = "return_success"}},
+                 done);
 }
 
-void pay(const CardView &view, const CompletionHandler &done)
+void openPhonePaymentForm(const CardView &view, const CompletionHandler &done)
 {
-    ChoiceBox::Choices choices;
-    for (const auto &channel : channels)
-        choices << std::pair(QString(channel.name), QString(channel.caption));
-    auto *channelBox = new ChoiceBox(choices);
+    ChoiceBox::Choices channelChoices;
+    for (const auto &channel : phonePaymentChannels)
+        channelChoices << std::pair(QString(channel.name), QString(channel.caption));
+    auto *channelBox = new ChoiceBox(channelChoices);
     auto *amount = new NumericTextinput;
-    auto *codeInput = new QLineEdit;
-    codeInput->setEchoMode(QLineEdit::Password); // hides the code, because it authorises a payment
-    codeInput->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
-    TypeAhead::acceptScannedCodes(codeInput);
-    const auto channelError = [](const QVariant &channel) {
+    auto *guestCodeInput = new QLineEdit;
+    guestCodeInput->setEchoMode(QLineEdit::Password); // hides the code, because it authorises a payment
+    guestCodeInput->setInputMethodHints(Qt::ImhLatinOnly | Qt::ImhHiddenText);
+    TypeAhead::acceptScannedCodes(guestCodeInput);
+    const auto validateChannel = [](const QVariant &channel) {
         const auto code = findPayCode(channel.toString());
         return code.isEmpty()                                        ? QStringLiteral("card_phone_no_code")
                : !LocalDBUtil::getCodeTransactionScanpayByCode(code) ? QStringLiteral("card_phone_wrong_code")
                                                                      : QString();
     };
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &paid) {
+    const auto sendPhonePayment = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                                  const CompletionHandler &paid) {
         const auto channel = formValues["way"].toString(), amountText = Money(amount->value()).toString();
         const auto code = *LocalDBUtil::getCodeTransactionScanpayByCode(findPayCode(channel));
         const auto &card = view.card.cardBase;
@@ -158,34 +161,35 @@ void pay(const CardView &view, const CompletionHandler &done)
         auto change = view.makeChange("card_top_up_of", amountText, startedAt);
         change.entryQuery = {"listScanPayForCard", phonePaymentCondition(view, channel), {{"pay", amount->value()}}};
         change.isPhonePayment = true;
-        const auto description =
+        const auto paymentDescription =
             QStringLiteral("钱包支付-") + UserManager::getHotelDescriptShort() + u'/' + UserManager::getHotelCode();
-        change.send = [=, code = codeInput->text().trimmed()](const Callback<> &done, const Callback<Fault> &failed) {
+        change.send = [=, code = guestCodeInput->text().trimmed()](const Callback<> &done,
+                                                                   const Callback<Fault> &failed) {
             CardFacadeService::saveScanAccountForCard(
-                entry, channel, {}, code, description, "", entry.cardId, amountText,
+                entry, channel, {}, code, paymentDescription, "", entry.cardId, amountText,
                 {UserManager::sessionContext(),
                  [=](const QString &answer) { handlePaymentResult(answer, done, failed); }},
                 failed);
         };
-        codeInput->clear(); // each code is valid for one payment only
-        codeInput->setFocus();
-        const auto showSuccess = [paid] {
+        guestCodeInput->clear(); // each code is valid for one payment only
+        guestCodeInput->setFocus();
+        const auto showPaymentSuccess = [paid] {
             paid();
             showToast(Language::text("alert_pay_success"));
         };
-        change({UserManager::sessionContext(), showSuccess}, paid);
+        change({UserManager::sessionContext(), showPaymentSuccess}, paid);
     };
     auto *dialog = new FormDialog(
-        "card_account_scan", QVariantMap{{"way", channels[0].name}},
+        "card_account_scan", QVariantMap{{"way", phonePaymentChannels[0].name}},
         {view.cardField(),
-         {"way", "payment_colon", channelBox, FieldRules{.check = channelError}},
+         {"way", "payment_colon", channelBox, FieldRules{.check = validateChannel}},
          {"amount", "money_colon", amount,
           FieldRules{.check = required("mem_entry_amount", [amount] { return amount->value() > 0; })}},
-         {"", "card_phone_code", codeInput,
-          FieldRules{.check =
-                         required("card_phone_scan", [codeInput] { return !codeInput->text().trimmed().isEmpty(); })}}},
-        send);
-    dialog->addLink("card_phone_payments", [=] { showPayments(view, done); });
+         {"", "card_phone_code", guestCodeInput,
+          FieldRules{.check = required("card_phone_scan",
+                                       [guestCodeInput] { return !guestCodeInput->text().trimmed().isEmpty(); })}}},
+        sendPhonePayment);
+    dialog->addLink("card_phone_payments", [=] { showPhonePayments(view, done); });
     dialog->open(done);
     ScanPayFacadeService::isConfigured({}, {dialog, [](bool isConfigured) {
                                                 if (!isConfigured)
@@ -199,30 +203,31 @@ void pay(const CardView &view, const CompletionHandler &done)
 void topUpByPhone(const CardView &view, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
-    const auto startPayment = [=](const std::optional<CardAccountMaster> &main) {
+    const auto openPaymentWithAccount = [=](const std::optional<CardAccountMaster> &mainAccount) {
         auto mainAccountView = view;
-        mainAccountView.account = main.value_or(view.account);
-        pay(mainAccountView, done);
+        mainAccountView.account = mainAccount.value_or(view.account);
+        openPhonePaymentForm(mainAccountView, done);
     };
-    const Callback<> payNow{login, [=] {
-                                CardFacadeService::findCardAccountMasterBaseByCardId(
-                                    view.card.cardBase.innerCardNo, {login, startPayment}, done.failed());
-                            }};
-    const auto showArrival = [done] {
+    const Callback<> openNewPayment{login, [=] {
+                                        CardFacadeService::findCardAccountMasterBaseByCardId(
+                                            view.card.cardBase.innerCardNo, {login, openPaymentWithAccount},
+                                            done.failed());
+                                    }};
+    const auto showEarlierPayment = [done] {
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
     CardChange::resolveEarlierPhonePayment(view.card.cardBase.innerCardNo,
-                                           {payNow, {login, showArrival}, showFault(login)});
+                                           {openNewPayment, {login, showEarlierPayment}, showFault(login)});
 }
 
 void checkNotRefunded(const CardView &view, const Callback<> &notRefunded, const Callback<Fault> &failed)
 {
-    const auto findPayment = [=](const QVariantList &payments) {
-        const auto isSelected = [&](const QVariant &payment) {
+    const auto checkSelectedPayment = [=](const QVariantList &payments) {
+        const auto isSelectedPayment = [&](const QVariant &payment) {
             return value(payment, "id") == value(view.entry, "id");
         };
-        const auto payment = std::ranges::find_if(payments, isSelected);
+        const auto payment = std::ranges::find_if(payments, isSelectedPayment);
         if (payment == payments.end())
             return notRefunded();
         const auto checkRefund = [=, paid = Money(value(*payment, "pay").toDouble())](Num remaining) {
@@ -235,5 +240,5 @@ void checkNotRefunded(const CardView &view, const Callback<> &notRefunded, const
                                         {UserManager::sessionContext(), checkRefund}, failed);
     };
     FCommonFacadeService::listBySyslistMeta({}, "listScanPayForCard", phonePaymentCondition(view),
-                                            {UserManager::sessionContext(), findPayment}, failed);
+                                            {UserManager::sessionContext(), checkSelectedPayment}, failed);
 }

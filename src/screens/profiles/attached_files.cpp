@@ -27,20 +27,21 @@ void list(const QString &kind, Num id, const Callback<QVariantList> &files)
         files);
 }
 
-static Callback<QString> transferErrorHandler()
+static Callback<QString> createTransferErrorHandler()
 {
     return {UserManager::sessionContext(), [](const QString &error) { TheAlert::show(error); }};
 }
 
 FormField filePathField()
 {
-    auto *path = new QLineEdit;
-    auto *browseAction = path->addAction(icon("more"), QLineEdit::TrailingPosition);
-    QObject::connect(browseAction, &QAction::triggered, path, [path] {
-        FileUtil::openSingleWndForUpload(path->window(),
-                                         {path, [path](const QString &selectedPath) { path->setText(selectedPath); }});
+    auto *pathInput = new QLineEdit;
+    auto *browseAction = pathInput->addAction(icon("more"), QLineEdit::TrailingPosition);
+    QObject::connect(browseAction, &QAction::triggered, pathInput, [pathInput] {
+        FileUtil::openSingleWndForUpload(pathInput->window(), {pathInput, [pathInput](const QString &selectedPath) {
+                                                                   pathInput->setText(selectedPath);
+                                                               }});
     });
-    return {"path", "file_name", path, {.check = required("attachment_not_exists")}};
+    return {"path", "file_name", pathInput, {.check = required("attachment_not_exists")}};
 }
 
 void add(const QString &kind, Num id, const QString &path, const Callback<Num> &added)
@@ -48,7 +49,7 @@ void add(const QString &kind, Num id, const QString &path, const Callback<Num> &
     UploadFile file;
     file.serviceName = kind;
     file.serviceId = id;
-    FileUtil::saveUploadFileForSingle(path, file, {.done = added, .failed = transferErrorHandler()}, HotelIds());
+    FileUtil::saveUploadFileForSingle(path, file, {.done = added, .failed = createTransferErrorHandler()}, HotelIds());
 }
 
 void remove(const QVariant &row, const Callback<> &removed)
@@ -61,28 +62,29 @@ void remove(const QVariant &row, const Callback<> &removed)
 void download(const QVariant &file)
 {
     FileUtil::downLoadFile(Popup::applicationWindow(), valueToText(value(file, "id")),
-                           value(file, "realName").toString(), {.done = {}, .failed = transferErrorHandler()});
+                           value(file, "realName").toString(), {.done = {}, .failed = createTransferErrorHandler()});
 }
 
 void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
 {
-    auto *window = new AbstractWnd("attachment");
-    auto *files =
+    auto *filesWindow = new AbstractWnd("attachment");
+    auto *fileList =
         new ListView({.source = [=](const ListQuery &, const ListCallback &answer) { list(kind, id, answer); },
                       .columns = {{"realName", "file_name", 260},
                                   {"createUser", "user", 80},
                                   {"createDatetime", "date_time_gridColumn", 130, GridColumn::Text, "YY-MM-DD JJ:NN"}},
                       .nameFields = "realName"});
     auto *actions = new ListActions(
-        files,
+        fileList,
         {{.caption = "add_label",
           .icon = "add",
           .call =
               [=](const QVariant &, const CompletionHandler &done) {
-                  const auto send = [=](const QVariantMap &input, const CompletionHandler &sent) {
+                  const auto addSelectedFile = [=](const QVariantMap &input, const CompletionHandler &sent) {
                       add(kind, id, input["path"].toString(), sent);
                   };
-                  (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {filePathField()}, send))->open(done);
+                  (new FormDialog("attachment", QVariantMap{{"path", QString()}}, {filePathField()}, addSelectedFile))
+                      ->open(done);
               }},
          {.caption = "download",
           .icon = "download",
@@ -94,16 +96,16 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
           .question = "sure_delete",
           .call = [](const QVariant &file, const CompletionHandler &done) { remove(file, done); }}},
         "download");
-    QObject::connect(files, &ListView::filled, window, [=, lastCount = -1]() mutable {
-        const int count = int(files->rows().size()), previousCount = std::exchange(lastCount, count);
+    QObject::connect(fileList, &ListView::filled, filesWindow, [=, lastCount = -1]() mutable {
+        const int count = int(fileList->rows().size()), previousCount = std::exchange(lastCount, count);
         if (previousCount >= 0 && previousCount != count)
             countChanged(count);
     });
-    files->setMinimumSize(Theme::size(520), Theme::size(260));
-    Column{new ActionBar(actions), {files, 1}}.attachTo(window->content());
-    window->showCloseButton(true);
-    window->open();
-    files->search();
+    fileList->setMinimumSize(Theme::size(520), Theme::size(260));
+    Column{new ActionBar(actions), {fileList, 1}}.attachTo(filesWindow->content());
+    filesWindow->showCloseButton(true);
+    filesWindow->open();
+    fileList->search();
 }
 
 } // namespace AttachedFiles

@@ -13,7 +13,7 @@
 
 namespace {
 
-QString kindText(const QVariant &company)
+QString profileKindText(const QVariant &company)
 {
     const auto kinds = Language::list("cc_den_2243_arr");
     for (const auto &kind : kinds)
@@ -25,7 +25,7 @@ QString kindText(const QVariant &company)
 QString companySummaryHtml(const QVariant &company)
 {
     const auto text = [&](const char *field) { return value(company, field).toString(); };
-    const std::pair<const char *, QString> facts[] = {
+    const std::pair<const char *, QString> companyFacts[] = {
         {"room_rate_code_colon", text("code1")},
         {"market_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::MARKET, text("market"))},
         {"source_colon", MivoUtil::codeBaseCodeToDescript(StaticConst::SRC, text("src"))},
@@ -33,8 +33,8 @@ QString companySummaryHtml(const QVariant &company)
         {"commission_code_colon", text("code3")},
         {"contact_info_colon", text("linkman1")}};
     auto lines = "<p><b>" + localizedValue(company, "name|descriptEn").toString().toHtmlEscaped() + "</b><br>" +
-                 kindText(company).toHtmlEscaped() + "</p><p>";
-    for (const auto &[caption, fact] : facts)
+                 profileKindText(company).toHtmlEscaped() + "</p><p>";
+    for (const auto &[caption, fact] : companyFacts)
         if (!fact.isEmpty())
             lines += Language::text(caption).toHtmlEscaped() + ' ' + fact.toHtmlEscaped() + "<br>";
     return lines + "</p>";
@@ -44,13 +44,14 @@ QString companySummaryHtml(const QVariant &company)
 
 const CodeList &CompanyInput::codeList()
 {
-    static constexpr CodeList list{
+    static constexpr CodeList companyCodeList{
         .key = "id",
         .descript = "name|descriptEn",
         .match = {"name", "descriptEn"},
         .columns = {{{"id", "record_no", 80},
                      {"name|descriptEn", "descript_name_gridColumn", 200},
-                     {"sys_cat", "clazz", 130, [](const QVariant &company) -> QVariant { return kindText(company); }}}},
+                     {"sys_cat", "clazz", 130,
+                      [](const QVariant &company) -> QVariant { return profileKindText(company); }}}},
         .hasNames = true,
         .isServerSearch = true,
         .hidesCode = true,
@@ -58,36 +59,36 @@ const CodeList &CompanyInput::codeList()
         .controls = [](SuggestDataGrid *panel) {
             return static_cast<CompanyInput *>(panel->parentWidget())->createFilterBoxes();
         }};
-    return list;
+    return companyCodeList;
 }
 
 CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isSoldTo)
-    : SuggestDataInputNumber(codeList(),
-                             [this](const QString &typed, const SuggestCallback &answer) { search(typed, answer); })
+    : SuggestDataInputNumber(
+          codeList(), [this](const QString &typed, const SuggestCallback &answer) { searchCompanies(typed, answer); })
     , rateKind(std::move(rateKind))
     , isSoldTo(isSoldTo)
 {
     acceptsSingleMatch = true;
     preOpenWndFunction = [this] { updateFilterBoxes(); };
-    connect(this, &DropField::dropDownOpened, this, &CompanyInput::showDetail);
+    connect(this, &DropField::dropDownOpened, this, &CompanyInput::showHighlightedCompany);
     connect(this, &DropField::dropDownClosed, this, &CompanyInput::resetFilterBoxes);
 }
 
-CompanyInput::~CompanyInput() { delete detail; }
+CompanyInput::~CompanyInput() { delete companyDetails; }
 
 QVariant CompanyInput::company() const
 {
-    const auto found = selectedItem();
-    return found.isValid() || !(value() > 0) ? found : QVariantMap{{"id", value()}};
+    const auto selectedCompany = selectedItem();
+    return selectedCompany.isValid() || !(value() > 0) ? selectedCompany : QVariantMap{{"id", value()}};
 }
 
 QWidget *CompanyInput::createFilterBoxes()
 {
-    auto *bar = new QWidget;
+    auto *filterBar = new QWidget;
     Row row{noMargin};
-    const std::pair<const char *, const char *> boxes[] = {
+    const std::pair<const char *, const char *> filterBoxes[] = {
         {"A", "include_agents"}, {"C", "include_companies"}, {"S", "include_sources"}, {"", "search_hotel_group"}};
-    for (const auto &[profile, text] : boxes) {
+    for (const auto &[profile, text] : filterBoxes) {
         auto *box = new QCheckBox;
         ::setText(box, text);
         box->setObjectName(profile);
@@ -96,13 +97,14 @@ QWidget *CompanyInput::createFilterBoxes()
         kindBoxes.append(box);
     }
     isGroupSearchBtn = kindBoxes.takeLast();
-    row.attachTo(bar);
-    return bar;
+    row.attachTo(filterBar);
+    return filterBar;
 }
 
 void CompanyInput::updateFilterBoxes()
 {
-    connect(panel()->findChild<Grid *>(), &Grid::rowsSelected, this, &CompanyInput::showDetail, Qt::UniqueConnection);
+    connect(panel()->findChild<Grid *>(), &Grid::rowsSelected, this, &CompanyInput::showHighlightedCompany,
+            Qt::UniqueConnection);
     for (auto *box : std::as_const(kindBoxes))
         box->setVisible(QLatin1String(rateKind().additionalProfileTypes).contains(box->objectName()));
 }
@@ -110,22 +112,22 @@ void CompanyInput::updateFilterBoxes()
 // Clears the check boxes, so that the next search starts with the default kind of profile.
 void CompanyInput::resetFilterBoxes()
 {
-    delete detail;
+    delete companyDetails;
     for (auto *box : kindBoxes + QList{isGroupSearchBtn}) {
         const QSignalBlocker signalBlocker(box);
         box->setChecked(false);
     }
 }
 
-void CompanyInput::search(const QString &typed, const SuggestCallback &answer)
+void CompanyInput::searchCompanies(const QString &typed, const SuggestCallback &answer)
 {
-    QString kinds(rateKind().profileType ? QString(QLatin1Char(rateKind().profileType)) : QString());
+    QString profileKinds(rateKind().profileType ? QString(QLatin1Char(rateKind().profileType)) : QString());
     for (const auto *box : std::as_const(kindBoxes))
         if (box->isChecked())
-            kinds += box->objectName();
+            profileKinds += box->objectName();
     const bool isGroupSearch = isGroupSearchBtn && isGroupSearchBtn->isChecked();
     FCommonFacadeService::listBySyslistMeta({}, "list_company_f",
-                                            MivoUtil::companyCondition(kinds, typed, isGroupSearch, isSoldTo),
+                                            MivoUtil::companyCondition(profileKinds, typed, isGroupSearch, isSoldTo),
                                             {this, [answer, isGroupSearch](QVariantList companies) {
                                                  for (auto &company : companies)
                                                      ::setValue(company, "isGroupCompany", isGroupSearch);
@@ -133,52 +135,55 @@ void CompanyInput::search(const QString &typed, const SuggestCallback &answer)
                                              }});
 }
 
-void CompanyInput::showDetail()
+void CompanyInput::showHighlightedCompany()
 {
-    const auto highlighted = isDropDownOpen() ? panel()->selectedItems().value(0) : QVariant();
-    if (!highlighted.isValid()) {
-        delete detail;
+    const auto highlightedCompany = isDropDownOpen() ? panel()->selectedItems().value(0) : QVariant();
+    if (!highlightedCompany.isValid()) {
+        delete companyDetails;
         return;
     }
-    if (!detail) {
-        detail = new QLabel(window());
-        setStyleClass(detail, "card");
-        detail->setTextFormat(Qt::RichText);
-        detail->setWordWrap(true);
-        detail->setAlignment(Qt::AlignTop);
-        detail->setMargin(Theme::size(Theme::Gap));
-        detail->setAttribute(Qt::WA_TransparentForMouseEvents);
-        detail->resize(Theme::size(270), Theme::size(220));
+    if (!companyDetails) {
+        companyDetails = new QLabel(window());
+        setStyleClass(companyDetails, "card");
+        companyDetails->setTextFormat(Qt::RichText);
+        companyDetails->setWordWrap(true);
+        companyDetails->setAlignment(Qt::AlignTop);
+        companyDetails->setMargin(Theme::size(Theme::Gap));
+        companyDetails->setAttribute(Qt::WA_TransparentForMouseEvents);
+        companyDetails->resize(Theme::size(270), Theme::size(220));
     }
-    detail->setText(companySummaryHtml(highlighted));
+    companyDetails->setText(companySummaryHtml(highlightedCompany));
     panel()->parentWidget()->installEventFilter(this);
-    positionDetail();
-    detail->show();
-    detail->raise();
+    moveDetailsBesideList();
+    companyDetails->show();
+    companyDetails->raise();
 }
 
 // Moves the details beside the drop-down list, to a position where they don't cover the field.
-void CompanyInput::positionDetail()
+void CompanyInput::moveDetailsBesideList()
 {
-    const QRect fieldArea(mapTo(window(), QPoint()), size()), listArea = panel()->parentWidget()->geometry();
-    QRect detailArea = detail->rect();
-    const QPoint right(listArea.right() + 1, listArea.y()), left(listArea.x() - detailArea.width(), listArea.y());
-    const bool isListRightOfField = listArea.x() > fieldArea.x();
-    for (const auto &corner :
-         {isListRightOfField ? right : left, isListRightOfField ? left : right,
-          QPoint(listArea.x(), listArea.bottom() + 1), QPoint(listArea.x(), listArea.y() - detailArea.height())}) {
+    const QRect fieldAreaInWindow(mapTo(window(), QPoint()), size()),
+        listAreaInWindow = panel()->parentWidget()->geometry();
+    QRect detailArea = companyDetails->rect();
+    const QPoint placeRightOfList(listAreaInWindow.right() + 1, listAreaInWindow.y()),
+        placeLeftOfList(listAreaInWindow.x() - detailArea.width(), listAreaInWindow.y());
+    const bool isListRightOfField = listAreaInWindow.x() > fieldAreaInWindow.x();
+    for (const auto &corner : {isListRightOfField ? placeRightOfList : placeLeftOfList,
+                               isListRightOfField ? placeLeftOfList : placeRightOfList,
+                               QPoint(listAreaInWindow.x(), listAreaInWindow.bottom() + 1),
+                               QPoint(listAreaInWindow.x(), listAreaInWindow.y() - detailArea.height())}) {
         detailArea.moveTopLeft(corner);
-        if (window()->rect().contains(detailArea) && !detailArea.intersects(fieldArea))
+        if (window()->rect().contains(detailArea) && !detailArea.intersects(fieldAreaInWindow))
             break;
     }
-    detail->move(detailArea.topLeft());
+    companyDetails->move(detailArea.topLeft());
 }
 
 bool CompanyInput::eventFilter(QObject *object, QEvent *event)
 {
     if (object->inherits("DropDown")) {
-        if (detail && (event->type() == QEvent::Move || event->type() == QEvent::Resize))
-            positionDetail();
+        if (companyDetails && (event->type() == QEvent::Move || event->type() == QEvent::Resize))
+            moveDetailsBesideList();
         return false;
     }
     return SuggestDataInputNumber::eventFilter(object, event);

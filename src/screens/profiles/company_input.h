@@ -30,13 +30,13 @@ private:
     QWidget *createFilterBoxes();
     void updateFilterBoxes();
     void resetFilterBoxes();
-    void search(const QString &typed, const SuggestCallback &answer);
-    void showDetail();
-    void positionDetail();
+    void searchCompanies(const QString &typed, const SuggestCallback &answer);
+    void showHighlightedCompany();
+    void moveDetailsBesideList();
 
     std::function<const RateKind &()> rateKind;
     const bool isSoldTo;
     QList<QCheckBox *> kindBoxes; // one for each kind of profile, such as travel agents
     QCheckBox *isGroupSearchBtn = nullptr;
-    QPointer<QLabel> detail;
+    QPointer<QLabel> companyDetails;
 };

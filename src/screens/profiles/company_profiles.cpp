@@ -27,15 +27,16 @@ using namespace StaticConst;
 
 namespace {
 
-const ChoiceBox::Choices allKinds{{"C", "company"}, {"S", "order_center"}, {"A", "travel"}, {"N", "no_know_type"}};
+const ChoiceBox::Choices allProfileKinds{
+    {"C", "company"}, {"S", "order_center"}, {"A", "travel"}, {"N", "no_know_type"}};
 
-ChoiceBox::Choices companyKinds() { return ChoiceBox::fromLanguageList("cc_den_2243_arr", allKinds.first(3)); }
+ChoiceBox::Choices companyKinds() { return ChoiceBox::fromLanguageList("cc_den_2243_arr", allProfileKinds.first(3)); }
 
 QWidget *createTextField() { return new QLineEdit; }
 QWidget *createDateField() { return new DateField; }
 
 // Some hotels require all fields that are necessary for sales and invoices.
-QString validateRequired(const QVariant &value)
+QString validateRequiredValue(const QVariant &value)
 {
     return isOptionOn("profile", "needInput") && value.toString().trimmed().isEmpty() ? "not_is_null" : "";
 }
@@ -60,13 +61,14 @@ QString validateSalesperson(const QVariant &value)
 
 QString companyKindText(const QVariant &kind)
 {
-    for (const auto &[code, name] : allKinds)
+    for (const auto &[code, name] : allProfileKinds)
         if (kind == code)
             return Language::text(name);
     return Language::text("no_know_type");
 }
 
-ProfileField companyCodeField(const char *name, const char *caption, const QString &catalogue, FieldRules rules = {})
+ProfileField createCompanyCodeField(const char *name, const char *caption, const QString &catalogue,
+                                    FieldRules rules = {})
 {
     rules.unknownCodeError = "input_illage";
     return codeField(name, caption, catalogue, rules);
@@ -75,25 +77,26 @@ ProfileField companyCodeField(const char *name, const char *caption, const QStri
 // Returns the fields of a company's profile. The offered rate codes depend on the company's category. The short form
 // rejects empty fields that the hotel requires. The full profile accepts them, so that, for example, a remark can be
 // added to an incomplete profile.
-ProfileFields companyFields(const std::function<QString()> &category, bool isQuick)
+ProfileFields createCompanyFields(const std::function<QString()> &selectedCategory, bool isQuick)
 {
-    using Check = std::function<QString(const QVariant &)>;
-    const auto requiredCheck = isQuick ? Check(validateRequired) : Check();
+    using ValueCheck = std::function<QString(const QVariant &)>;
+    const auto requiredCheck = isQuick ? ValueCheck(validateRequiredValue) : ValueCheck();
     const auto checkMobile = [isQuick](const QVariant &value) {
         const auto error = validateMobile(value);
-        return error.isEmpty() && isQuick ? validateRequired(value) : error;
+        return error.isEmpty() && isQuick ? validateRequiredValue(value) : error;
     };
-    const auto createRateCodeField = [category]() -> QWidget * {
-        return new SuggestDataInput(SuggestRateCode, [category](const SuggestCallback &answer) {
-            FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f", {},
-                                                    {answer, [category, answer](const QVariantList &codes) {
-                                                         answer(CompanyProfileRules::rateCodes(category(), codes));
-                                                     }});
+    const auto createRateCodeField = [selectedCategory]() -> QWidget * {
+        return new SuggestDataInput(SuggestRateCode, [selectedCategory](const SuggestCallback &answer) {
+            FCommonFacadeService::listBySyslistMeta(
+                {}, "list_ratecode_f", {}, {answer, [selectedCategory, answer](const QVariantList &codes) {
+                                                answer(CompanyProfileRules::rateCodes(selectedCategory(), codes));
+                                            }});
         });
     };
-    const auto createMarketField = [category]() -> QWidget * {
-        return new SuggestDataInput(SuggestCodeDescript,
-                                    [category] { return SuggestDatas(CompanyProfileRules::marketCodes(category())); });
+    const auto createMarketField = [selectedCategory]() -> QWidget * {
+        return new SuggestDataInput(SuggestCodeDescript, [selectedCategory] {
+            return SuggestDatas(CompanyProfileRules::marketCodes(selectedCategory()));
+        });
     };
     const auto createCommissionField = [] {
         return new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'"));
@@ -101,13 +104,13 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
     const QList<ProfileField> fields{
         {"companyType.sysCat",
          "guest_info1_type",
-         [isQuick] { return new ChoiceBox(isQuick ? companyKinds() : allKinds); },
+         [isQuick] { return new ChoiceBox(isQuick ? companyKinds() : allProfileKinds); },
          {.locks = {"saved"}},
          companyKindText},
         {"companyBase.name",
          "cmp_name_colon",
          createTextField,
-         {.check = isQuick ? Check(validateCompanyName) : required("not_is_null")}},
+         {.check = isQuick ? ValueCheck(validateCompanyName) : required("not_is_null")}},
         {"companyBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"companyType.manualNo", "hand_no_colon", createTextField, {.locks = {"number"}}},
         {"companyType.validBegin", "profile_valid_from", createDateField},
@@ -131,14 +134,15 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
         {"companyType.saleman",
          "salesman_colon",
          createSalespersonField,
-         {.check = isQuick ? Check(validateSalesperson) : Check(), .unknownCodeError = "choise_correct_salesman"},
+         {.check = isQuick ? ValueCheck(validateSalesperson) : ValueCheck(),
+          .unknownCodeError = "choise_correct_salesman"},
          translateCodes("sales_man")},
         {"companyType.market",
          "market_colon",
          createMarketField,
          {.check = requiredCheck, .unknownCodeError = "input_illage"},
          describeCodes(MARKET)},
-        companyCodeField("companyType.channel", "ditch_colon", "crpChannel", {.check = requiredCheck}),
+        createCompanyCodeField("companyType.channel", "ditch_colon", "crpChannel", {.check = requiredCheck}),
         {"companyBase.bankAccount", "invoice_bank_account", createTextField},
         {"companyBase.registerNo", "reg_no_colon", createTextField},
         {"companyBase.bankName", "khh_colon", createTextField},
@@ -148,9 +152,9 @@ ProfileFields companyFields(const std::function<QString()> &category, bool isQui
         {"companyBase.phone", "phone_colon", createTextField},
         {"companyBase.email", "email_colon", createTextField},
         {"companyBase.fax", "fax_colon", createTextField},
-        companyCodeField("companyBase.language", "lang_colon", "language"),
-        companyCodeField("companyType.src", "source_colon", "src_code"),
-        companyCodeField("companyType.class1", "class1", "profile_class1"),
+        createCompanyCodeField("companyBase.language", "lang_colon", "language"),
+        createCompanyCodeField("companyType.src", "source_colon", "src_code"),
+        createCompanyCodeField("companyType.class1", "class1", "profile_class1"),
         keepForeverField("companyBase.isSave"),
         {"companyType.comments", "remark", createNoteField, {.wide = true}},
     };
@@ -182,8 +186,8 @@ public:
 private:
     static ListView::Table listTable();
     Form::Table formTable();
-    void add(const CompanyProfileDto &company, const SavedCompany &saved);
-    QString category() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
+    void addCompany(const CompanyProfileDto &company, const SavedCompany &saved);
+    QString selectedCategory() const { return form ? form->fields->text("companyType.sysCat") : QString(); }
     void findExistingCompany(const QString &name);
     void fetchNextNumber();
 };
@@ -208,8 +212,9 @@ CompanyClient::CompanyClient()
         form->fields->updateVisibility();
     });
     connect(form, &ActionList::refreshed, this, [this] {
-        auto *begin = static_cast<DateField *>(form->fields->control("companyType.validBegin"));
-        begin->selectableRange.rangeStart = form->shownRecord().isNew() ? DateUtils::bizDate.value().date() : QDate();
+        auto *contractBeginField = static_cast<DateField *>(form->fields->control("companyType.validBegin"));
+        contractBeginField->selectableRange.rangeStart =
+            form->shownRecord().isNew() ? DateUtils::bizDate.value().date() : QDate();
     });
     form->fields->lock("number",
                        SysOptionUtil::getSysOptionByCatalogItem("profile", "companyManualNoCanModified") == u"F");
@@ -217,12 +222,12 @@ CompanyClient::CompanyClient()
 
 ListView::Table CompanyClient::listTable()
 {
-    const auto hotel = HotelIds().hotel.toString();
+    const auto hotelId = HotelIds().hotel.toString();
     const auto groupCondition =
-        isOptionOn("profile", "search_limited") ? bindSqlValues(u" AND b.strict = ?", {u'.' + hotel}) : QString();
-    return {.source = {"list_company_all_f", "a.hotel_id = " + hotel + groupCondition},
+        isOptionOn("profile", "search_limited") ? bindSqlValues(u" AND b.strict = ?", {u'.' + hotelId}) : QString();
+    return {.source = {"list_company_all_f", "a.hotel_id = " + hotelId + groupCondition},
             .columns = {{"name", "cmp_name", 137},
-                        choiceColumn("sys_cat", "guest_info1_type", 140, companyKinds() + allKinds.last(1)),
+                        choiceColumn("sys_cat", "guest_info1_type", 140, companyKinds() + allProfileKinds.last(1)),
                         {"code1", "room_rate_code", 75},
                         codeColumn("market", "market", 95, MARKET),
                         {"saleman", "sales_man", 93},
@@ -264,11 +269,11 @@ ListView::Table CompanyClient::listTable()
 CompanyClient::Form::Table CompanyClient::formTable()
 {
     auto store = companyStore;
-    store.add = [this](const CompanyProfileDto &company, const auto &saved) { add(company, saved); };
-    const auto isSaved = [](const CompanyProfileDto &company) { return !company.isNew(); };
+    store.add = [this](const CompanyProfileDto &company, const auto &saved) { addCompany(company, saved); };
+    const auto isExistingCompany = [](const CompanyProfileDto &company) { return !company.isNew(); };
     const auto isInUse = [](const CompanyProfileDto &company) { return company.companyType.sta == u"I"; };
     return {.fields =
-                companyFields([this] { return category(); }, true)
+                createCompanyFields([this] { return selectedCategory(); }, true)
                     .formFields({"companyBase.name", "companyBase.name2", "companyType.sysCat", "companyType.manualNo",
                                  "companyType.validBegin", "companyType.validEnd", "companyType.code1",
                                  "companyType.code3", "companyBase.linkman1", "companyBase.mobile",
@@ -283,7 +288,7 @@ CompanyClient::Form::Table CompanyClient::formTable()
             .editPermission = "company!m",
             .actions = {{.caption = "detail",
                          .icon = "company",
-                         .isEnabled = isSaved,
+                         .isEnabled = isExistingCompany,
                          .call =
                              [](const CompanyProfileDto &company, const CompletionHandler &) {
                                  Views::openClient(CLIENT_DETAIL_COMPANY, QVariant::fromValue(company));
@@ -292,7 +297,7 @@ CompanyClient::Form::Table CompanyClient::formTable()
                          .icon = "delete",
                          .keys = 'D',
                          .isShown = isInUse,
-                         .isEnabled = isSaved,
+                         .isEnabled = isExistingCompany,
                          .permission = "company!d",
                          .question = "yes_want_delete_this_treaty_un",
                          .call =
@@ -317,7 +322,7 @@ CompanyClient::Form::Table CompanyClient::formTable()
             .operationInfoPart = "companyBase"};
 }
 
-void CompanyClient::add(const CompanyProfileDto &company, const SavedCompany &saved)
+void CompanyClient::addCompany(const CompanyProfileDto &company, const SavedCompany &saved)
 {
     if (CompanyProfileRules::startsInPast(company))
         return void(rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon"));
@@ -336,7 +341,7 @@ void CompanyClient::fetchNextNumber()
 {
     if (!isOptionOn("profile", "companyManualNoAutoCreate"))
         return;
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     CompanyProfileFacadeService::getRandomManualNo({}, {this, [this](const QString &number) {
                                                             if (form->isEdited() && form->shownRecord().isNew() &&
                                                                 !number.isEmpty())
@@ -348,14 +353,14 @@ void CompanyClient::findExistingCompany(const QString &name)
 {
     if (name.isEmpty())
         return;
-    const auto copy = [this](const QVariantMap &found) {
+    const auto copyCompanyFromGroup = [this](const QVariantMap &found) {
         CompanyProfileFacadeService::copyGroupToHotel({}, found["companyId"].toString(),
                                                       {this, [this](const std::optional<CompanyProfileDto> &copied) {
                                                            if (copied)
                                                                showProfile(*copied);
                                                        }});
     };
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     CompanyProfileFacadeService::findCompanyByName(
         name, handleExistingProfile(
                   name, {.searchField = "companyBase.name",
@@ -363,13 +368,13 @@ void CompanyClient::findExistingCompany(const QString &name)
                          .hotelMessage = "arg_this_hotel_existed",
                          .groupMessage = "arg_group_existed_name_click_ok",
                          .toProfile = [](const auto &found) { return toRecord<CompanyProfileDto>(found["cprDto"]); },
-                         .copyFromGroup = copy}));
+                         .copyFromGroup = copyCompanyFromGroup}));
 }
 
-void openReceivable(const CompanyProfileDto &company, const CompletionHandler &)
+void openReceivableOfCompany(const CompanyProfileDto &company, const CompletionHandler &)
 {
     auto *login = UserManager::sessionContext();
-    const auto open = [login](const QVariantList &accounts) {
+    const auto openFirstAccount = [login](const QVariantList &accounts) {
         if (accounts.isEmpty())
             return void(TheAlert::show(Language::text("scan_log_no_receivable")));
         ArAccountFacade::findArAccountInfo(valueToText(value(accounts[0], "id")), {},
@@ -381,7 +386,7 @@ void openReceivable(const CompanyProfileDto &company, const CompletionHandler &)
     FCommonFacadeService::listBySyslistMeta(
         {}, "findMasterAr_f",
         bindSqlValues(u"t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.companyBase.id.toString()}),
-        {login, open});
+        {login, openFirstAccount});
 }
 
 class CompanyDetailClient : public ProfileScreen<CompanyProfileDto>
@@ -389,7 +394,7 @@ class CompanyDetailClient : public ProfileScreen<CompanyProfileDto>
 public:
     CompanyDetailClient()
         : ProfileScreen(
-              {.fields = companyFields([] { return QString(); }, false), // offers all rate codes of the hotel
+              {.fields = createCompanyFields([] { return QString(); }, false), // offers all rate codes of the hotel
                .pages = {{COMPANY_INFO_STEP1,
                           "guest_info1_title",
                           {"companyType.sysCat", "companyBase.name", "companyBase.name2", "companyType.manualNo",
@@ -407,7 +412,7 @@ public:
                          {COMPANY_INFO_STEP4, "guest_info4_title", preferenceFieldNames("company")},
                          {COMPANY_INFO_STEP5, "remark", {"companyType.comments"}}},
                .permission = "company!m",
-               .mayEdit = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
+               .isEditable = [](const CompanyProfileDto &company) { return company.companyType.isEditable(); },
                .staysCondition = CompanyProfileRules::staysCondition,
                .fromCondition = "a.biz_date >= ?",
                .untilCondition = "a.biz_date <= ?",
@@ -419,10 +424,11 @@ public:
                         [](const CompanyProfileDto &company, const CompletionHandler &) {
                             ChangeLog::open("CompanyProfile", company.companyBase.id.toString());
                         }},
-                   {.caption = "ar_account", .icon = "bill", .permission = "ar!list", .call = openReceivable},
+                   {.caption = "ar_account", .icon = "bill", .permission = "ar!list", .call = openReceivableOfCompany},
                    {.caption = "attachment",
                     .icon = "copy",
-                    .call = [this](const auto &company, const CompletionHandler &) { openAttachments(company); }},
+                    .call = [this](const auto &company,
+                                   const CompletionHandler &) { openCompanyAttachments(company); }},
                    {.caption = "guest_info1_develop",
                     .icon = "member",
                     .isShown =
@@ -447,7 +453,7 @@ public:
     }
 
 private:
-    void openAttachments(const CompanyProfileDto &company)
+    void openCompanyAttachments(const CompanyProfileDto &company)
     {
         const auto storeFileCount = [type = company.companyType.id](int fileCount) {
             CompanyProfileFacadeService::updateExtraFlag(type.toString(), "1", QString::number(fileCount),

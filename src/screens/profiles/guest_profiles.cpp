@@ -23,20 +23,20 @@ using namespace StaticConst;
 
 namespace {
 
-constexpr CodeList SuggestCountry;
+constexpr CodeList countryList;
 
 const ChoiceBox::Choices guestKinds{
     {"N", "guest_info1_general"}, {"P", "guest_info1_latent"}, {"B", "guest_info1_black"}};
 
 QWidget *createLineEdit() { return new QLineEdit; }
 
-ProfileField guestCodeField(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
+ProfileField createGuestCodeField(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
 {
     rules.unknownCodeError = "wrong_type";
     return codeField(name, caption, catalogue, rules);
 }
 
-FieldRule<bool> isOfKind(const QString &kind)
+FieldRule<bool> createGuestKindCondition(const QString &kind)
 {
     return [kind](const FieldTable &form) {
         const auto category = form.text("guestType.sysCat");
@@ -48,34 +48,36 @@ const ProfileFields &guestFields()
 {
     static const QList<ProfileField> fields{
         {"guestType.sysCat", "guest_info1_type", [] { return new ChoiceBox(guestKinds); }, {}, MivoUtil::guestKindText},
-        guestCodeField("guestType.vip", "vip", "vip", {.isShown = isOfKind("N")}),
-        guestCodeField("guestType.latency", "potential_type", "latency", {.isShown = isOfKind("P")}),
-        guestCodeField("guestBlack.blackType", "guest_info1_children_type", "black_class", {.isShown = isOfKind("B")}),
+        createGuestCodeField("guestType.vip", "vip", "vip", {.isShown = createGuestKindCondition("N")}),
+        createGuestCodeField("guestType.latency", "potential_type", "latency",
+                             {.isShown = createGuestKindCondition("P")}),
+        createGuestCodeField("guestBlack.blackType", "guest_info1_children_type", "black_class",
+                             {.isShown = createGuestKindCondition("B")}),
         {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
         {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"guestType.manualNo", "hand_no_colon", createLineEdit},
         {"guestBase.sex", "sex_colon", createSexField, {}, describeCodes("sex")},
-        guestCodeField("guestBase.idCode", "card_no_type_colon", "idcode"),
+        createGuestCodeField("guestBase.idCode", "card_no_type_colon", "idcode"),
         {"guestBase.idNo", "id_card_no", makeIdNumberLineEdit},
         {"guestBase.birth", "birthday_colon", makeBirthdayField},
         {"guestBase.nation",
          "nationality_colon",
-         [] { return new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }); },
+         [] { return new SuggestDataInput(countryList, [] { return LocalDBUtil::getCodeCountry(); }); },
          {.unknownCodeError = "wrong_type"},
          [](const QVariant &code) {
              const auto country = codeRow<CodeCountry>("code = ?", {code});
              return country ? localizedValue(QVariant::fromValue(*country), "descript|descriptEn").toString()
                             : code.toString();
          }},
-        guestCodeField("guestBase.race", "nation_colon", "race"),
+        createGuestCodeField("guestBase.race", "nation_colon", "race"),
         {"guestType.membershipNo", "vip_no_colon", createLineEdit},
         {"guestLinkBase.mobile", "cellphone_colon", makeMobileNumberLineEdit},
         {"guestLinkBase.email", "email_colon", createLineEdit},
-        guestCodeField("guestBase.language", "lang_colon", "language"),
+        createGuestCodeField("guestBase.language", "lang_colon", "language"),
         {"street", "address_colon", createNoteField},
         {"guestBase.plateNo", "plate_no", createLineEdit},
-        guestCodeField("guestType.market", "market_colon", "market_code"),
-        guestCodeField("guestType.src", "source_colon", "src_code"),
+        createGuestCodeField("guestType.market", "market_colon", "market_code"),
+        createGuestCodeField("guestType.src", "source_colon", "src_code"),
         {"guestType.saleman",
          "salesman_colon",
          createSalespersonField,
@@ -93,15 +95,15 @@ const ProfileFields &guestFields()
     return allFields;
 }
 
-void loadGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
+void fetchGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)
 {
     GuestInfoFacadeService::findDtoById(id, {}, {found, [found](const std::optional<GuestInfoDto> &profile) {
                                                      found(profile ? std::optional<GuestFile>(*profile) : std::nullopt);
                                                  }});
 }
 
-const RecordStore<GuestFile> guests{
-    .find = [](const GuestFile &record, const auto &current) { loadGuestProfile(record.guestBase.id, current); },
+const RecordStore<GuestFile> guestProfileStore{
+    .find = [](const GuestFile &record, const auto &current) { fetchGuestProfile(record.guestBase.id, current); },
     .add = [](const GuestFile &editedProfile,
               const auto &saved) { GuestInfoFacadeService::save(editedProfile.toProfile({}), saved); },
     .change =
@@ -114,10 +116,10 @@ const RecordStore<GuestFile> guests{
     .key = "guestBase.id",
     .deletedError = "has_not_exstis"};
 
-bool isInUse(const GuestFile &file) { return file.guestType.sta == u"I"; }
+bool isProfileActive(const GuestFile &file) { return file.guestType.sta == u"I"; }
 
 // Fetches the list's rows. A birthday is found in any year, unless the user has also ticked "withYear".
-void queryGuests(ListQuery query, const ListCallback &answer)
+void fetchGuestRows(ListQuery query, const ListCallback &answer)
 {
     const auto birth = query.fields.take("birth").toDateTime();
     if (birth.isValid() && query.fields.contains("withYear"))
@@ -159,7 +161,7 @@ GuestClient::GuestClient()
 ListView::Table GuestClient::listTable()
 {
     return {
-        .source = queryGuests,
+        .source = fetchGuestRows,
         .columns = {{"name", "name", 130},
                     choiceColumn("sys_cat", "guest_info1_type", 75, guestKinds),
                     codeColumn("sex", "sex_gridColumn", 45, "sex"),
@@ -225,7 +227,7 @@ GuestClient::Form::Table GuestClient::formTable()
                         {.caption = "delete_label",
                          .icon = "delete",
                          .keys = 'D',
-                         .isShown = isInUse,
+                         .isShown = isProfileActive,
                          .isEnabled = [](const GuestFile &file) { return !file.isNew(); },
                          .permission = "profile!del",
                          .question = "yes_want_delete_this_guest_file",
@@ -237,16 +239,16 @@ GuestClient::Form::Table GuestClient::formTable()
                         {.caption = "renew",
                          .icon = "undo",
                          .keys = 'D',
-                         .isShown = [](const GuestFile &file) { return !isInUse(file); },
+                         .isShown = [](const GuestFile &file) { return !isProfileActive(file); },
                          .permission = "profile!del",
                          .question = "profile_restore",
                          .call =
                              [](const GuestFile &file, const CompletionHandler &done) {
-                                 guests.modify(
+                                 guestProfileStore.modify(
                                      file, [](GuestFile &current) { current.guestType.sta = "I"; }, done);
                              }},
                         quitAction<GuestFile>()},
-            .stored = guests,
+            .stored = guestProfileStore,
             .operationInfoPart = "guestBase"};
 }
 
@@ -254,11 +256,11 @@ void GuestClient::findExistingGuest(const QString &idNo)
 {
     if (idNo.isEmpty())
         return;
-    const auto copy = [this](const QVariantMap &found) {
+    const auto copyGuestFromGroup = [this](const QVariantMap &found) {
         GuestInfoFacadeService::copyGroupToHotel(found["guestId"].toDouble(),
                                                  {this, [this](const GuestInfoDto &copied) { showProfile(copied); }});
     };
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     GuestInfoFacadeService::findGuestProfileByIdNo(
         idNo, handleExistingProfile(
                   idNo, {.searchField = "guestBase.idNo",
@@ -266,10 +268,10 @@ void GuestClient::findExistingGuest(const QString &idNo)
                          .hotelMessage = "arg_this_hotel_existed_no_guest_file",
                          .groupMessage = "this_group_existed_no_guest_file_yes_down",
                          .toProfile = [](const auto &found) { return toRecord<GuestInfoDto>(found["gstDto"]); },
-                         .copyFromGroup = copy}));
+                         .copyFromGroup = copyGuestFromGroup}));
 }
 
-MasterGuest toMasterGuest(const GuestFile &file)
+MasterGuest toStayGuest(const GuestFile &file)
 {
     auto person = MasterUtil::guestFromSource(GuestSource::Profile, QVariant::fromValue(file));
     person.idNo = file.guestBase.idNo;
@@ -299,12 +301,12 @@ public:
                          {GUEST_INFO_STEP4, "guest_info4_title", preferenceFieldNames("guest")},
                          {GUEST_INFO_STEP5, "remark", {"guestType.comments"}}},
                .permission = "profile!edit",
-               .mayEdit = isInUse,
+               .isEditable = isProfileActive,
                .staysCondition =
                    [](const GuestFile &file) { return bindSqlValues(u"a.guest_id = ?", {file.guestBase.id.orZero()}); },
                .fromCondition = "date(a.arr) >= date(?)",
                .untilCondition = "date(a.dep) <= date(?)",
-               .stored = guests,
+               .stored = guestProfileStore,
                .actions = {
                    {.caption = "log",
                     .icon = "history",
@@ -314,14 +316,16 @@ public:
                         }},
                    {.caption = "merge_files",
                     .icon = "link",
-                    .isEnabled = isInUse,
+                    .isEnabled = isProfileActive,
                     .permission = "profile!edit",
                     .prepare =
                         [this](const GuestFile &, const CompletionHandler &proceed) {
                             UnsavedChanges::confirmLeave(this, proceed);
                         },
-                    .call = [this](const GuestFile &,
-                                   const CompletionHandler &done) { mergeProfiles(guests, currentProfile(), done); }},
+                    .call =
+                        [this](const GuestFile &, const CompletionHandler &done) {
+                            mergeProfiles(guestProfileStore, currentProfile(), done);
+                        }},
                    {.caption = "guest_info1_see_mem",
                     .icon = "member",
                     .isShown = [](const GuestFile &file) { return !file.guestType.membershipNo.isEmpty(); },
@@ -332,7 +336,7 @@ public:
                    {.caption = "guest_info1_develop",
                     .icon = "member",
                     .isShown = [](const GuestFile &file) { return canRegisterAsMember(file.guestType.membershipNo); },
-                    .isEnabled = isInUse,
+                    .isEnabled = isProfileActive,
                     .permission = "profile!edit",
                     .prepare =
                         [this](const GuestFile &, const CompletionHandler &proceed) {
@@ -340,8 +344,8 @@ public:
                         },
                     .call =
                         [this](const GuestFile &, const CompletionHandler &done) {
-                            registerAsMember(guests, QVariant::fromValue(currentProfile()), "guest",
-                                             toMasterGuest(currentProfile()), done);
+                            registerAsMember(guestProfileStore, QVariant::fromValue(currentProfile()), "guest",
+                                             toStayGuest(currentProfile()), done);
                         }}}})
     {
         auto *personForm = findForm("guestBase.name"), *contactForm = findForm("street");

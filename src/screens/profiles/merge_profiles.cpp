@@ -13,19 +13,19 @@
 namespace {
 
 constexpr auto candidateLimit = "50";
-QVariant candidateKind(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
+QVariant candidateKindText(const QVariant &row) { return MivoUtil::guestKindText(value(row, "sys_cat")); }
 
-constexpr CodeList SuggestGuestFile{.key = "id",
-                                    .descript = "name",
-                                    .columns = {{{"name", "name", 130},
-                                                 {"id_no", "id_no_gridColumn", 160},
-                                                 {"mobile", "cellphone", 110},
-                                                 {"sys_cat", "guest_info1_type", 75, candidateKind},
-                                                 {"times_in", "check_in_times", 60}}},
-                                    .isServerSearch = true,
-                                    .hidesCode = true};
+constexpr CodeList mergeCandidateList{.key = "id",
+                                      .descript = "name",
+                                      .columns = {{{"name", "name", 130},
+                                                   {"id_no", "id_no_gridColumn", 160},
+                                                   {"mobile", "cellphone", 110},
+                                                   {"sys_cat", "guest_info1_type", 75, candidateKindText},
+                                                   {"times_in", "check_in_times", 60}}},
+                                      .isServerSearch = true,
+                                      .hidesCode = true};
 
-QString profileSummary(const QVariant &row)
+QString profileSummaryText(const QVariant &row)
 {
     QStringList parts;
     for (const auto *field : {"name", "id_no", "mobile"})
@@ -62,8 +62,8 @@ void findMergeCandidates(Num targetId, const QString &typed, const SuggestCallba
 void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target, const CompletionHandler &done)
 {
     const auto targetId = target.guestBase.id;
-    auto *duplicateInput =
-        new SuggestDataInput(SuggestGuestFile, [targetId](const QString &typed, const SuggestCallback &answer) {
+    auto *duplicateProfileInput =
+        new SuggestDataInput(mergeCandidateList, [targetId](const QString &typed, const SuggestCallback &answer) {
             findMergeCandidates(targetId, typed, answer);
         });
     const QVariantMap targetRow{{"name", target.guestBase.name},
@@ -71,22 +71,22 @@ void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target
                                 {"mobile", target.guestLinkBase.mobile},
                                 {"sys_cat", target.guestType.sysCat}};
     auto *dialog = new FormDialog(
-        "merge_files", QVariantMap{{"kept", profileSummary(targetRow)}, {"other", QString()}},
+        "merge_files", QVariantMap{{"kept", profileSummaryText(targetRow)}, {"other", QString()}},
         {{"other",
           "profile_that_goes",
-          duplicateInput,
+          duplicateProfileInput,
           {.check = required("profile_choose_other"), .unknownCodeError = "profile_choose_other"}},
          {"kept", "profile_that_stays", new QLabel}}, // below the other field, whose list opens upwards
         [=](const QVariantMap &, const CompletionHandler &merged) {
-            const auto duplicate = duplicateInput->selectedItem();
-            GuestFile source;
-            source.guestBase.id = value(duplicate, "id").toDouble();
+            const auto duplicate = duplicateProfileInput->selectedItem();
+            GuestFile duplicateProfile;
+            duplicateProfile.guestBase.id = value(duplicate, "id").toDouble();
             TheAlert::confirm(LanguageUtil::getMessage(Language::text("profile_merge_question"),
-                                                       profileSummary(targetRow), profileSummary(duplicate)) +
+                                                       profileSummaryText(targetRow), profileSummaryText(duplicate)) +
                                   blacklistWarning(duplicate, target.guestBase.idNo),
-                              {duplicateInput, inCallContext([=] {
+                              {duplicateProfileInput, inCallContext([=] {
                                    guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
-                                       guests.fetchCurrent(source, [=](const GuestFile &currentSource) {
+                                       guests.fetchCurrent(duplicateProfile, [=](const GuestFile &currentSource) {
                                            auto mergedProfile = currentTarget;
                                            mergedProfile.mergeFrom(currentSource);
                                            GuestInfoFacadeService::updateMergedProfiles(

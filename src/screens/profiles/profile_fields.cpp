@@ -19,7 +19,7 @@
 #include "ui/panels/completion_handler.h"
 #include "ui/panels/the_alert.h"
 
-const ProfileField &ProfileFields::field(const QByteArray &name) const
+const ProfileField &ProfileFields::fieldDefinition(const QByteArray &name) const
 {
     const auto found = std::ranges::find(fields, name, &ProfileField::name);
     Q_ASSERT_X(found != fields.end(), "ProfileFields", name.constData());
@@ -30,7 +30,7 @@ QList<FormField> ProfileFields::formFields(const QList<QByteArray> &names) const
 {
     QList<FormField> rows;
     for (const auto &name : names) {
-        const auto &row = field(name);
+        const auto &row = fieldDefinition(name);
         rows.append({row.name, row.caption, row.control(), row.rules});
     }
     return rows;
@@ -40,14 +40,14 @@ QList<const char *> ProfileFields::captions(const QList<QByteArray> &names) cons
 {
     QList<const char *> captions;
     for (const auto &name : names)
-        captions << field(name).caption;
+        captions << fieldDefinition(name).caption;
     return captions;
 }
 
 QString ProfileFields::displayText(const QByteArray &name, const QVariant &profile) const
 {
     const auto current = value(profile, name);
-    const auto &summary = field(name).summary;
+    const auto &summary = fieldDefinition(name).summary;
     if (summary)
         return summary(current);
     return current.typeId() == QMetaType::QDateTime ? DateUtils::format(current.toDateTime(), "YYYY-MM-DD")
@@ -98,26 +98,26 @@ ProfileField keepForeverField(const QByteArray &name)
 
 QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknownCodeError)
 {
-    const auto codeListField = [&](const char *name, const char *caption, const SuggestSource &source,
-                                   const auto &summary, const CodeList &list = SuggestMultCodeDescript) {
+    const auto createCodeListField = [&](const char *name, const char *caption, const SuggestSource &source,
+                                         const auto &summary, const CodeList &list = SuggestMultCodeDescript) {
         const auto control = [source, list] { return new SuggestDataInput(list, source); };
         return ProfileField{part + name, caption, control, {.unknownCodeError = unknownCodeError}, summary};
     };
-    const auto catalogueField = [&](const char *name, const char *caption, const char *catalogue) {
+    const auto createCatalogueField = [&](const char *name, const char *caption, const char *catalogue) {
         const auto fetchCodes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
-        return codeListField(name, caption, fetchCodes, describeCodes(catalogue));
+        return createCodeListField(name, caption, fetchCodes, describeCodes(catalogue));
     };
     // These codes are rows of the database, so the texts have its column names.
-    static constexpr CodeList specialRequests{
+    static constexpr CodeList specialRequestList{
         .descript = "descript|descript_en",
         .match = {"descript_en", "descript"},
         .columns = {{SuggestLists::code, {"descript|descript_en", "descript", 230}}},
         .multiple = true};
-    return {catalogueField("Prefer.amenity", "guest_house_fix_colon", "amenities"),
-            catalogueField("Prefer.feature", "guest_info4_feather", "room_feature"),
-            catalogueField("Prefer.interest", "guest_info4_interest", "interest"),
-            codeListField("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
-                          translateCodes("code_rsv_special"), specialRequests),
+    return {createCatalogueField("Prefer.amenity", "guest_house_fix_colon", "amenities"),
+            createCatalogueField("Prefer.feature", "guest_info4_feather", "room_feature"),
+            createCatalogueField("Prefer.interest", "guest_info4_interest", "interest"),
+            createCodeListField("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
+                                translateCodes("code_rsv_special"), specialRequestList),
             {part + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
             {part + "Prefer.preferFront", "guest_info4_front", createNoteField},
             {part + "Prefer.preferFb", "guest_info4_pos", createNoteField},
@@ -142,7 +142,7 @@ void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std
             const auto enteredName = fields->text(nameField);
             if (enteredName.isEmpty())
                 return fields->set(latinField, QString());
-            const IgnoreFailures background;
+            const IgnoreFailures ignoreFailures;
             NameSplitUtil::splitName(
                 enteredName,
                 {fields, latest([=, previousLatinName = fields->text(latinField)](const TextInputEvent &split) {
@@ -160,8 +160,8 @@ void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std
         });
 }
 
-static void applyIdCardHolder(FieldTable *fields, const QByteArray &part, FieldTable *address,
-                              const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
+static void fillFromIdCardHolder(FieldTable *fields, const QByteArray &part, FieldTable *address,
+                                 const QVariantMap &holder, const QVariantMap &valuesBeforeRequest)
 {
     for (const auto *field : {"birth", "sex"})
         if (!holder[field].toString().isEmpty() && fields->value(part + field) == valuesBeforeRequest[field])
@@ -173,15 +173,15 @@ static void applyIdCardHolder(FieldTable *fields, const QByteArray &part, FieldT
 
 void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address)
 {
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     const auto idNo = fields->text(part + "idNo");
     const QVariantMap valuesBeforeRequest{{"birth", fields->value(part + "birth")},
                                           {"sex", fields->value(part + "sex")}};
     if (!idNo.isEmpty())
         GuestInfoFacadeService::validateIdCardNo(idNo, {fields, [=](const QVariantMap &holder) {
                                                             if (fields->text(part + "idNo") == idNo)
-                                                                applyIdCardHolder(fields, part, address, holder,
-                                                                                  valuesBeforeRequest);
+                                                                fillFromIdCardHolder(fields, part, address, holder,
+                                                                                     valuesBeforeRequest);
                                                         }});
 }
 
@@ -210,10 +210,10 @@ bool canRegisterAsMember(const QString &membershipNo) { return membershipNo.isEm
 void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, const QByteArray &part,
                       const MasterGuest &person, const CompletionHandler &done)
 {
-    const auto storeNumber = [=](const QString &cardNo) {
+    const auto storeCardNumber = [=](const QString &cardNo) {
         store.modify(
             profile, [=](QVariant &current) { setValue(current, part + "Type.membershipNo", cardNo); }, done);
     };
     registerMember(person, value(profile, part + "Type.saleman").toString(),
-                   {UserManager::sessionContext(), storeNumber});
+                   {UserManager::sessionContext(), storeCardNumber});
 }

@@ -30,7 +30,7 @@ public:
     QString displayText(const QByteArray &name, const QVariant &profile) const;
 
 private:
-    const ProfileField &field(const QByteArray &name) const;
+    const ProfileField &fieldDefinition(const QByteArray &name) const;
     const QList<ProfileField> fields;
 };
 

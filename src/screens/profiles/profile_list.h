@@ -23,7 +23,7 @@ protected:
 
     void setUpList(const ListView::Table &rows, const typename Form::Table &table, const SearchKeys &keys)
     {
-        identityField = table.stored.key;
+        idField = table.stored.key;
         pageSize = rows.pageSize;
         searchKeys = keys;
         RecordScreen<T>::setUp(rows, table);
@@ -31,7 +31,7 @@ protected:
         // Hides the search bar while the user edits a profile, to make room for the list.
         this->connect(form, &ActionList::refreshed, list->searchBar, [this] {
             list->searchBar->setHidden(form->isEdited());
-            if (!form->isEdited() && std::exchange(isSearchEmpty, false))
+            if (!form->isEdited() && std::exchange(wasProfileNotFound, false))
                 list->search();
         });
         // After a lost reply, it is unknown whether the new profile was saved. Searches for the profile, so that the
@@ -41,7 +41,7 @@ protected:
                 return;
             auto enteredProfile = form->shownRecord();
             form->fields->writeTo(enteredProfile);
-            searchFor(QVariant::fromValue(enteredProfile));
+            searchForProfile(QVariant::fromValue(enteredProfile));
         });
         this->connect(form, &ActionList::done, this, [this](const QString &action) {
             if (action != u"save" || form->isEdited())
@@ -64,14 +64,14 @@ protected:
     void showProfile(const T &profile)
     {
         const auto record = QVariant::fromValue(profile);
-        const auto isSameProfile = [id = value(record, identityField).toDouble()](const QVariant &row) {
+        const auto isSameProfile = [id = value(record, idField).toDouble()](const QVariant &row) {
             return value(row, "id").toDouble() == id;
         };
         if (form->isEdited())
             form->show(profile);
         if (std::ranges::any_of(list->rows(), isSameProfile))
             return list->grid->selectWhere(isSameProfile);
-        searchFor(record);
+        searchForProfile(record);
     }
 
     // Defines what happens if the user enters a new guest or company that already has a profile, in this hotel or in
@@ -109,18 +109,18 @@ protected:
     // profile.
     void restoreNewProfile()
     {
-        const auto draft = std::exchange(replacedDraft, std::nullopt);
-        if (!draft || !form->isEdited() ||
-            value(QVariant::fromValue(form->shownRecord()), identityField) !=
-                value(draft->existingProfile, identityField))
+        const auto newProfileDraft = std::exchange(draftOfNewProfile, std::nullopt);
+        if (!newProfileDraft || !form->isEdited() ||
+            value(QVariant::fromValue(form->shownRecord()), idField) !=
+                value(newProfileDraft->existingProfile, idField))
             return;
-        const auto enteredValue = form->fields->value(draft->field);
-        if (enteredValue == value(draft->existingProfile, draft->field)) {
-            replacedDraft = draft;
+        const auto enteredValue = form->fields->value(newProfileDraft->field);
+        if (enteredValue == value(newProfileDraft->existingProfile, newProfileDraft->field)) {
+            draftOfNewProfile = newProfileDraft;
             return;
         }
-        auto record = QVariant::fromValue(draft->newProfile);
-        setValue(record, draft->field, enteredValue);
+        auto record = QVariant::fromValue(newProfileDraft->newProfile);
+        setValue(record, newProfileDraft->field, enteredValue);
         const QPointer<QWidget> focusedWidget = QApplication::focusWidget();
         form->edit(record.template value<T>());
         if (focusedWidget)
@@ -137,19 +137,19 @@ private:
     {
         T newProfile = form->shownRecord();
         form->fields->writeAllTo(newProfile);
-        replacedDraft = {newProfile, QVariant::fromValue(existingProfile), field};
+        draftOfNewProfile = {newProfile, QVariant::fromValue(existingProfile), field};
         form->edit(existingProfile);
     }
 
-    struct ReplacedDraft
+    struct NewProfileDraft
     {
         T newProfile;
         QVariant existingProfile;
         QByteArray field;
     };
-    std::optional<ReplacedDraft> replacedDraft;
+    std::optional<NewProfileDraft> draftOfNewProfile;
 
-    void searchFor(const QVariant &record)
+    void searchForProfile(const QVariant &record)
     {
         list->searchBar->reset(); // the previous conditions may exclude the profile
         auto query = list->searchBar->query();
@@ -158,22 +158,23 @@ private:
         this->connect(
             list, &ListView::filled, this,
             [this, name = value(record, searchKeys.first().second)] {
-                QVariant newest;
+                QVariant newestMatch;
                 // If there are more pages, the profile may be on another one. Selecting nothing is better than
                 // selecting a wrong profile.
                 if (list->rows().size() < pageSize)
                     for (const auto &row : list->rows())
-                        if (value(row, "name") == name && value(row, "id").toDouble() > value(newest, "id").toDouble())
-                            newest = row;
-                list->grid->select(newest);
-                isSearchEmpty = list->rows().isEmpty();
+                        if (value(row, "name") == name &&
+                            value(row, "id").toDouble() > value(newestMatch, "id").toDouble())
+                            newestMatch = row;
+                list->grid->select(newestMatch);
+                wasProfileNotFound = list->rows().isEmpty();
             },
             Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // the list selects a row first
         list->search(query);
     }
 
-    QByteArray identityField;
+    QByteArray idField;
     int pageSize = 0;
-    bool isSearchEmpty = false; // the last search for a profile found nothing
+    bool wasProfileNotFound = false; // the last search for a profile found nothing
     SearchKeys searchKeys;
 };

@@ -31,7 +31,7 @@ public:
         ProfileFields fields;
         QList<Page> pages;
         const char *permission;                           // the user right that is required for saving
-        std::function<bool(const T &)> mayEdit;           // returns false for read-only profiles
+        std::function<bool(const T &)> isEditable;        // returns false for read-only profiles
         std::function<QString(const T &)> staysCondition; // SQL condition for the profile's stays
         const char *fromCondition, *untilCondition;       // SQL conditions for the start and the end of a period
         RecordStore<T> stored;
@@ -41,41 +41,43 @@ public:
         : table(table)
         , steps(new StepContainer)
         , stays(new ProfileStays(table.fromCondition, table.untilCondition))
-        , actions(new Actions<T>(
-              this,
-              {{.caption = "save",
-                .icon = "save",
-                .keys = 'S',
-                .isEnabled = table.mayEdit,
-                .permission = table.permission,
-                .call = [this](const T &, const CompletionHandler &done) { save(done); }},
-               {.caption = "close", .icon = "back", .call = [this](const T &, const CompletionHandler &) { close(); }}},
-              [this] { return profile; }))
+        , actions(new Actions<T>(this,
+                                 {{.caption = "save",
+                                   .icon = "save",
+                                   .keys = 'S',
+                                   .isEnabled = table.isEditable,
+                                   .permission = table.permission,
+                                   .call = [this](const T &, const CompletionHandler &done) { saveProfile(done); }},
+                                  {.caption = "close",
+                                   .icon = "back",
+                                   .call = [this](const T &, const CompletionHandler &) { closeScreen(); }}},
+                                 [this] { return profile; }))
         , profileActions(new Actions<T>(this, table.actions, [this] { return profile; }))
     {
         setRefreshEnable(true);
-        QList<Step *> contents;
-        Column left{noMargin}, right{noMargin};
+        QList<Step *> stepContents;
+        Column leftSummaries{noMargin}, rightSummaries{noMargin};
         for (const auto &page : table.pages) {
-            auto *step = new Step(page.step, page.title);
-            forms << new FieldTable(step, table.fields.formFields(page.fields));
-            Column column{noMargin, forms.last()->form(1)};
-            if (contents.size() == table.pages.size() - 1)
+            auto *formStep = new Step(page.step, page.title);
+            stepForms << new FieldTable(formStep, table.fields.formFields(page.fields));
+            Column column{noMargin, stepForms.last()->form(1)};
+            if (stepContents.size() == table.pages.size() - 1)
                 column->addWidget(new ActionBoard(profileActions, 3));
             column->addStretch(1);
-            column.attachTo(step);
-            auto *panel = new StepPanel(page.step, page.title);
-            summaries << SummaryLines(panel->content(), table.fields.captions(page.fields));
-            (contents.size() == 0 || contents.size() == 2 ? left : right)->addWidget(panel);
-            steps->addPanel(panel);
-            contents << step;
+            column.attachTo(formStep);
+            auto *summaryPanel = new StepPanel(page.step, page.title);
+            stepSummaries << SummaryLines(summaryPanel->content(), table.fields.captions(page.fields));
+            (stepContents.size() == 0 || stepContents.size() == 2 ? leftSummaries : rightSummaries)
+                ->addWidget(summaryPanel);
+            steps->addPanel(summaryPanel);
+            stepContents << formStep;
         }
-        steps->setStepContent(contents);
+        steps->setStepContent(stepContents);
         new UnsavedChanges(this, {.isModified = [this] { return hasUnsavedEdits(); },
                                   .discard = [this] { show(profile); },
                                   .save =
                                       [this](const Callback<> &saved) {
-                                          afterSave = saved;
+                                          runAfterSave = saved;
                                           actions->run("save");
                                       }});
         connect(profileActions, &ActionList::done, this, [this] { refresh(); });
@@ -83,9 +85,9 @@ public:
             steps->runInStep(this->table.pages.last().step, [this] { profileActions->run("log"); });
         });
         connect(actions, &ActionList::outcomeUnknown, this, [this] { reloadProfile({}, true); });
-        left->addStretch(1);
-        right->addStretch(1);
-        Row{{Column{noMargin, Row{noMargin, {left, 1}, {right, 1}}, {stays, 1}}, 7},
+        leftSummaries->addStretch(1);
+        rightSummaries->addStretch(1);
+        Row{{Column{noMargin, Row{noMargin, {leftSummaries, 1}, {rightSummaries, 1}}, {stays, 1}}, 7},
             {Column{noMargin, {steps, 1}, new ActionBar(actions)}, 4}}
             .attachTo(this);
     }
@@ -98,7 +100,7 @@ public:
     void opened() override
     {
         steps->setSelected(table.pages.last().step);
-        forms.last()->focusFirst(); // setSelected() moves the focus only if another step was selected
+        stepForms.last()->focusFirst(); // setSelected() moves the focus only if another step was selected
         if (!profile.isNew())
             reloadProfile({}, true); // the user may have edited the profile on another screen
     }
@@ -115,28 +117,29 @@ protected:
     void show(const T &newProfile, bool keepsEdits = false)
     {
         profile = newProfile;
-        for (auto *form : forms) {
+        for (auto *form : stepForms) {
             keepsEdits ? form->showExternalChanges(profile) : form->show(profile);
-            form->lockAll("read", !table.mayEdit(profile));
+            form->lockAll("read", !table.isEditable(profile));
             form->lock("saved", !profile.isNew());
         }
         const auto record = QVariant::fromValue(profile);
-        for (int i = 0; i < summaries.size(); ++i)
+        for (int i = 0; i < stepSummaries.size(); ++i)
             for (int line = 0; line < table.pages[i].fields.size(); ++line)
-                summaries[i].setText(line, table.fields.displayText(table.pages[i].fields[line], record));
+                stepSummaries[i].setText(line, table.fields.displayText(table.pages[i].fields[line], record));
         stays->setCondition(table.staysCondition(profile));
         actions->refresh();
         profileActions->refresh();
     }
     FieldTable *findForm(QByteArrayView field) const
     {
-        const auto found = std::ranges::find_if(forms, [&](const FieldTable *form) { return form->control(field); });
-        return found == forms.end() ? nullptr : *found;
+        const auto found =
+            std::ranges::find_if(stepForms, [&](const FieldTable *form) { return form->control(field); });
+        return found == stepForms.end() ? nullptr : *found;
     }
     void reloadProfile(const Callback<> &done, bool keepsEdits = false)
     {
         table.stored.find(profile,
-                          {this, latest([=, this](const std::optional<T> &reloadedProfile) {
+                          {this, latestProfileRequest([=, this](const std::optional<T> &reloadedProfile) {
                                if (reloadedProfile) {
                                    show(*reloadedProfile, keepsEdits);
                                    // Doesn't change the step if the user has continued typing during the request.
@@ -152,29 +155,29 @@ protected:
 private:
     bool hasUnsavedEdits() const
     {
-        return std::ranges::any_of(forms, [](const FieldTable *form) { return form->isModified(); });
+        return std::ranges::any_of(stepForms, [](const FieldTable *form) { return form->isModified(); });
     }
-    void close()
+    void closeScreen()
     {
         UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }});
     }
-    void save(const CompletionHandler &done)
+    void saveProfile(const CompletionHandler &done)
     {
         auto store = table.stored;
         store.unchangedMessage = "not_find_modify";
-        store.save(forms, {this, [this, done, then = std::exchange(afterSave, {})](const T &) {
-                               done();
-                               reloadProfile(then);
-                           }});
+        store.save(stepForms, {this, [this, done, then = std::exchange(runAfterSave, {})](const T &) {
+                                   done();
+                                   reloadProfile(then);
+                               }});
     }
 
     const Table table;
     StepContainer *const steps;
     ProfileStays *const stays;
-    QList<FieldTable *> forms;
-    QList<SummaryLines> summaries;
+    QList<FieldTable *> stepForms;
+    QList<SummaryLines> stepSummaries;
     Actions<T> *const actions, *const profileActions;
     T profile;
-    Callback<> afterSave; // runs after the next successful save, for example to leave the screen
-    StaleReplyFilter latest;
+    Callback<> runAfterSave; // runs after the next successful save, for example to leave the screen
+    StaleReplyFilter latestProfileRequest;
 };

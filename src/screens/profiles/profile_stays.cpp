@@ -11,7 +11,7 @@
 
 namespace {
 
-double sum(const QVariantList &rows, const char *field)
+double sumOfField(const QVariantList &rows, const char *field)
 {
     double total = 0;
     for (const auto &row : rows)
@@ -19,19 +19,19 @@ double sum(const QVariantList &rows, const char *field)
     return total;
 }
 
-void openListedStay(const QVariant &row)
+void openStayOfRow(const QVariant &row)
 {
-    const auto stay = value(row, "accnt");
-    if (valueToText(stay).isEmpty())
+    const auto stayId = value(row, "accnt");
+    if (valueToText(stayId).isEmpty())
         return;
-    FCommonFacadeService::listBySyslistMeta({}, "findMasterBase_f", bindSqlValues(u"id = ?", {stay}),
-                                            {UserManager::sessionContext(), [](const QVariantList &found) {
-                                                 const auto type = value(found.value(0), "masterBaseType").toString();
-                                                 if (type == u"D" || type == u"H")
-                                                     openStay(Num(value(found[0], "masterId").toDouble()),
-                                                              type == u"H" ? OpenStay::History : OpenStay::Any,
-                                                              StaticConst::MASTER_STEP6);
-                                             }});
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "findMasterBase_f", bindSqlValues(u"id = ?", {stayId}),
+        {UserManager::sessionContext(), [](const QVariantList &found) {
+             const auto stayType = value(found.value(0), "masterBaseType").toString();
+             if (stayType == u"D" || stayType == u"H")
+                 openStay(Num(value(found[0], "masterId").toDouble()),
+                          stayType == u"H" ? OpenStay::History : OpenStay::Any, StaticConst::MASTER_STEP6);
+         }});
 }
 
 } // namespace
@@ -63,14 +63,15 @@ ProfileStays::ProfileStays(const char *fromCondition, const char *untilCondition
            .loadsWhenOpened = true,
            .summaries = {
                {"profile_room_revenue",
-                [](const QVariantList &rows) { return QVariant::fromValue(Money(sum(rows, "production_rm"))); }},
-               {"check_in_nights", [](const QVariantList &rows) { return qRound(sum(rows, "nights")); }},
+                [](const QVariantList &rows) { return QVariant::fromValue(Money(sumOfField(rows, "production_rm"))); }},
+               {"check_in_nights", [](const QVariantList &rows) { return qRound(sumOfField(rows, "nights")); }},
                {"check_in_times", [](const QVariantList &rows) { return int(rows.size()); }},
-               {"profile_revenue",
-                [](const QVariantList &rows) { return QVariant::fromValue(Money(sum(rows, "production_ttl"))); }}}}))
+               {"profile_revenue", [](const QVariantList &rows) {
+                    return QVariant::fromValue(Money(sumOfField(rows, "production_ttl")));
+                }}}}))
 {
     Column{noMargin, {list, 1}}.attachTo(this);
-    connect(list->grid, &Grid::picked, this, openListedStay);
+    connect(list->grid, &Grid::picked, this, openStayOfRow);
 }
 
 void ProfileStays::setCondition(const QString &condition)

@@ -37,15 +37,15 @@ const QString allOutlets = QStringLiteral("all");
 
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
-void fetchLines(const ListQuery &query, const Callback<Container> &show)
+void fetchFolioLines(const ListQuery &query, const Callback<Container> &show)
 {
     AccountFacadeService::findByCondition(FolioQuery::condition(query.fields, "a"), "compositeAccoutQuery_f",
                                           query.size * (query.page - 1), query.size, show);
 }
 
-void fetchBills(const ListQuery &query, const Callback<Container> &show)
+void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
 {
-    const ListSource bills("posQueryList");
+    const ListSource outletBillSource("posQueryList");
     auto fields = query.fields;
     if (fields["outlet"] == allOutlets)
         fields.remove("outlet");
@@ -53,7 +53,7 @@ void fetchBills(const ListQuery &query, const Callback<Container> &show)
         fields["day"] = fields.take("dateBegin");
     ListQuery billQuery;
     billQuery.condition = FolioQuery::outletBillCondition(fields);
-    bills(billQuery, show);
+    outletBillSource(billQuery, show);
 }
 
 QVariant lineRemark(const QVariant &line)
@@ -61,7 +61,7 @@ QVariant lineRemark(const QVariant &line)
     return displayRemark(QVariantMap{{"taRemark", fieldText(line, "ta_remark")}});
 }
 
-ListSummary feeTotal(const char *caption)
+ListSummary createFeeTotal(const char *caption)
 {
     return sumOf(caption, [](const QVariant &row) { return Money(value(row, "fee").toDouble()); });
 }
@@ -71,14 +71,14 @@ ListSummary feeTotal(const char *caption)
 FrontQueryClient::FrontQueryClient()
     : tabs(new Tabs({{"scan_log_desk", [this] { return createFolioPage(); }},
                      {"front_query_outlets", [this] { return createOutletPage(); }}}))
-    , conditionPanel(new FrontQueryConditionWnd(this))
-    , postingDialog(new ListPosMenuAccntCT(this))
+    , searchPanel(new FrontQueryConditionWnd(this))
+    , dishAccountWindow(new ListPosMenuAccntCT(this))
 {
     connect(tabs, &Tabs::opened, this, [this](int tab) {
         if (tab > 0)
             resetOutletPage();
     });
-    connect(postingDialog, &ListPosMenuAccntCT::lineSelected, this, &FrontQueryClient::openStayOfLine);
+    connect(dishAccountWindow, &ListPosMenuAccntCT::lineSelected, this, &FrontQueryClient::openStayOfLine);
     Column{new MivoMenuBar, Row{noMargin, tabs->buttons, stretch}, {tabs, 1}}.attachTo(this);
 }
 
@@ -88,7 +88,7 @@ QWidget *FrontQueryClient::createFolioPage()
     lblTotal = new QLabel;
     setStyleClass(lblTotal, "muted");
     dg = new ListView(
-        {.source = fetchLines,
+        {.source = fetchFolioLines,
          .columns = {{"accnt", "accnt_gridColumn_vy_front_query_label", 90},
                      {"rmno", "rmno_gridColumn_vy_front_query_label", 75},
                      {"name", "name_gridColumn_vy_front_query_label", 115},
@@ -109,8 +109,8 @@ QWidget *FrontQueryClient::createFolioPage()
     setText(queryBtn, "search_label");
     setStyleClass(queryBtn, "primary");
     connect(queryBtn, &QPushButton::clicked, this, [this, queryBtn] {
-        conditionPanel->open(queryBtn, {this, [this](const QVariantMap &conditions) { searchFolioLines(conditions); }},
-                             false);
+        searchPanel->open(queryBtn, {this, [this](const QVariantMap &conditions) { searchFolioLines(conditions); }},
+                          false);
     });
     auto *actions =
         new ListActions(dg,
@@ -120,61 +120,65 @@ QWidget *FrontQueryClient::createFolioPage()
                         "front_query_open");
     Column{noMargin, Row{noMargin, queryBtn, new ActionBar(actions), stretch, lblTotal}, {dg, 1}}.attachTo(page);
     page->setFocusProxy(queryBtn);
-    followLanguage(page, [this] { showTotals(totals); });
+    followLanguage(page, [this] { showFolioTotals(folioTotals); });
     return page;
 }
 
 QWidget *FrontQueryClient::createOutletPage()
 {
-    outlet = new SuggestDataInput(SuggestCodeDescript);
-    auto *from = new DateField, *to = new DateField;
-    auto *isRange = new QCheckBox;
-    setText(isRange, "front_query_range");
+    outletInput = new SuggestDataInput(SuggestCodeDescript);
+    auto *firstDayField = new DateField, *lastDayField = new DateField;
+    auto *isRangeBox = new QCheckBox;
+    setText(isRangeBox, "front_query_range");
     posDg = new ListView(
-        {.source = fetchBills,
+        {.source = fetchOutletBills,
          .columns = {{"menu_no", "bill_nono_vy_bill_list", 110},
                      {"pos_descript|pos_descript_en", "sale_project", 120},
                      {"biz_date", "compny_date_gridColumn_vy_front_query_label", 105, GridColumn::Text, "YYYY-MM-DD"},
                      {"pay_descript|pay_descript_en", "pay_type", 90},
                      amountColumn("fee", "amount", 80)},
          .search = {{"sale_project",
-                     outlet,
+                     outletInput,
                      "outlet",
                      {.check = required("front_query_no_outlet")},
                      [] { return allOutlets; }},
                     {"pay_type", new SuggestDataInput(SuggestCodeDescript, serverList("posPayway")), "payWay"},
-                    {"front_query_from", from, "dateBegin", {}, [] { return DateUtils::bizDate.value().addDays(-1); }},
-                    {nullptr, isRange, "isRange", {.sharesCaption = true}},
-                    {nullptr, to, "dateEnd", {.locks = {"one day"}, .sharesCaption = true}},
+                    {"front_query_from",
+                     firstDayField,
+                     "dateBegin",
+                     {},
+                     [] { return DateUtils::bizDate.value().addDays(-1); }},
+                    {nullptr, isRangeBox, "isRange", {.sharesCaption = true}},
+                    {nullptr, lastDayField, "dateEnd", {.locks = {"one day"}, .sharesCaption = true}},
                     {"front_query_charge_from", new AmountFilter, "feeBegin"},
                     {"to", new AmountFilter, "feeEnd", {.sharesCaption = true}},
                     {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
          .countText = "bills_counted",
-         .summaries = {feeTotal("front_query_paid"), feeTotal("front_query_charged")}});
-    auto *dishes = new ListView({.source = "posDishQueryList",
-                                 .columns = {{"descript|descript_en", "goods", 140},
-                                             {"num", "count_gridColumn_vy_now_pay_acc", 60},
-                                             amountColumn("fee", "amount", 80),
-                                             {"accnt", "accounts", 70}}});
-    posDg->addDetails(dishes, "pd.menu_id = ?");
-    connect(dishes->grid, &Grid::picked, this, &FrontQueryClient::openPosting);
-    auto *fields = posDg->searchBar->fields;
-    fields->lock("one day", true);
-    connect(isRange, &QCheckBox::toggled, this, [=](bool isOn) {
-        fields->lock("one day", !isOn);
-        const auto day = from->selectedDate();
-        to->setSelectedDate(isOn && day.isValid() ? day.addDays(1) : QDateTime());
+         .summaries = {createFeeTotal("front_query_paid"), createFeeTotal("front_query_charged")}});
+    auto *dishList = new ListView({.source = "posDishQueryList",
+                                   .columns = {{"descript|descript_en", "goods", 140},
+                                               {"num", "count_gridColumn_vy_now_pay_acc", 60},
+                                               amountColumn("fee", "amount", 80),
+                                               {"accnt", "accounts", 70}}});
+    posDg->addDetails(dishList, "pd.menu_id = ?");
+    connect(dishList->grid, &Grid::picked, this, &FrontQueryClient::openAccountOfDish);
+    auto *searchFields = posDg->searchBar->fields;
+    searchFields->lock("one day", true);
+    connect(isRangeBox, &QCheckBox::toggled, this, [=](bool isOn) {
+        searchFields->lock("one day", !isOn);
+        const auto day = firstDayField->selectedDate();
+        lastDayField->setSelectedDate(isOn && day.isValid() ? day.addDays(1) : QDateTime());
     });
     return posDg;
 }
 
 void FrontQueryClient::opened()
 {
-    const LookupScope background(openContext()); // doesn't block the user's input
+    const LookupScope lookupScope(openContext()); // doesn't block the user's input
     FUserAuthFacadeService::listUser(
-        {}, {openContext(), [this](const QList<User> &users) { conditionPanel->userList = users; }});
+        {}, {openContext(), [this](const QList<User> &users) { searchPanel->userList = users; }});
     if (!dg->isLoaded())
-        showTotals({});
+        showFolioTotals({});
     tabs->setFocus();
 }
 
@@ -184,7 +188,7 @@ void FrontQueryClient::closed() { tabs->open(0); }
 void FrontQueryClient::resetOutletPage()
 {
     posDg->searchBar->reset();
-    const LookupScope background(openContext());
+    const LookupScope lookupScope(openContext());
     PosInterfaceMap example;
     example.linkType = "ta_code";
     PosInterfaceQuellanFacadeService::infoOfPosInterfaceMap2(
@@ -193,8 +197,8 @@ void FrontQueryClient::resetOutletPage()
                       allOutletsChoice.descript = "全部";
                       allOutletsChoice.descriptEn = "All";
                       outlets.prepend(allOutletsChoice);
-                      outlet->setSuggestDatas(SuggestDatas(outlets).rows);
-                      outlet->setText(allOutlets);
+                      outletInput->setSuggestDatas(SuggestDatas(outlets).rows);
+                      outletInput->setText(allOutlets);
                   }});
 }
 
@@ -204,23 +208,24 @@ void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
     lineQuery.fields = conditions;
     // Clears the previous result, in case the query fails.
     dg->clear();
-    showTotals({});
+    showFolioTotals({});
     dg->search(lineQuery);
     dg->setFocus();
     AccountDto totalsQuery;
     totalsQuery.accnt = FolioQuery::sumsStatement(conditions);
     AccountSubFacadeService::listByCode(totalsQuery, {}, {openContext(), latestTotals([this](const QVariantList &rows) {
-                                                              showTotals(rows.value(0, QVariantList{0}).toList());
+                                                              showFolioTotals(rows.value(0, QVariantList{0}).toList());
                                                           })});
 }
 
-void FrontQueryClient::showTotals(const QVariantList &newTotals)
+void FrontQueryClient::showFolioTotals(const QVariantList &newTotals)
 {
-    totals = newTotals;
-    const auto amount = [this](int column) { return Money(totals.value(column).toDouble()).toString(); };
-    lblTotal->setText(totals.isEmpty() ? QString()
-                                       : LanguageUtil::getMessage(Language::text("front_query_sum"),
-                                                                  totals.first().toInt(), amount(1), amount(2)));
+    folioTotals = newTotals;
+    const auto amountInColumn = [this](int column) { return Money(folioTotals.value(column).toDouble()).toString(); };
+    lblTotal->setText(folioTotals.isEmpty()
+                          ? QString()
+                          : LanguageUtil::getMessage(Language::text("front_query_sum"), folioTotals.first().toInt(),
+                                                     amountInColumn(1), amountInColumn(2)));
 }
 
 void FrontQueryClient::openStayOfLine(const QVariant &line)
@@ -232,21 +237,21 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
 }
 
 // Opens the window that shows to which account the dish was charged.
-void FrontQueryClient::openPosting(const QVariant &dish)
+void FrontQueryClient::openAccountOfDish(const QVariant &dish)
 {
     const auto code = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
     if (fieldText(dish, "accnt").isEmpty() || !code)
         return;
-    static const QHash<PaymentKind, QString> kinds{{PaymentKind::Folio, "FRONT"},
-                                                   {PaymentKind::ReceivableAccount, "AR"},
-                                                   {PaymentKind::StoredValue, "CARD"},
-                                                   {PaymentKind::Points, "CARDPOINT"}};
-    postingDialog->ctType = kinds.value(paymentKindByCategory(*code));
-    if (postingDialog->ctType.isEmpty())
+    static const QHash<PaymentKind, QString> accountKindByPayment{{PaymentKind::Folio, "FRONT"},
+                                                                  {PaymentKind::ReceivableAccount, "AR"},
+                                                                  {PaymentKind::StoredValue, "CARD"},
+                                                                  {PaymentKind::Points, "CARDPOINT"}};
+    dishAccountWindow->ctType = accountKindByPayment.value(paymentKindByCategory(*code));
+    if (dishAccountWindow->ctType.isEmpty())
         return void(
             TheAlert::show(LanguageUtil::getMessage(Language::text("front_query_other_account"), code->descript)));
-    postingDialog->accnt = fieldText(dish, "accnt");
-    postingDialog->accntId = fieldText(dish, "link_accnt_id");
-    postingDialog->bizDate = DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));
-    postingDialog->open();
+    dishAccountWindow->accnt = fieldText(dish, "accnt");
+    dishAccountWindow->accntId = fieldText(dish, "link_accnt_id");
+    dishAccountWindow->bizDate = DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));
+    dishAccountWindow->open();
 }

@@ -25,18 +25,18 @@ private:
     QWidget *createOutletPage();
     void resetOutletPage();
     void searchFolioLines(const QVariantMap &conditions);
-    void showTotals(const QVariantList &newTotals);
+    void showFolioTotals(const QVariantList &newTotals);
     void openStayOfLine(const QVariant &line);
-    void openPosting(const QVariant &dish);
+    void openAccountOfDish(const QVariant &dish);
 
     Tabs *tabs;
-    FrontQueryConditionWnd *conditionPanel;
+    FrontQueryConditionWnd *searchPanel;
     ListView *dg;
     QLabel *lblTotal;
-    QVariantList totals; // number, charges and payments of all lines that match the query
+    QVariantList folioTotals; // number, charges and payments of all lines that match the query
     StaleReplyFilter latestTotals;
 
-    SuggestDataInput *outlet;
+    SuggestDataInput *outletInput;
     ListView *posDg;
-    ListPosMenuAccntCT *postingDialog;
+    ListPosMenuAccntCT *dishAccountWindow;
 };

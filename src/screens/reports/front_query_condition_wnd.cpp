@@ -15,9 +15,9 @@ namespace {
 
 constexpr CodeList SuggestUser{.columns = {{SuggestLists::code, {"name|nameEn", "name", 150}}}, .acceptsAnyText = true};
 
-constexpr const char *conditionNames[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
-                                          "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
-                                          "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
+constexpr const char *searchConditionNames[] = {"dateBegin", "dateEnd",    "rmno",    "accnt",    "taCode",
+                                                "taNo",      "createUser", "cashier", "closeId",  "chargeBegin",
+                                                "chargeEnd", "payBegin",   "payEnd",  "grpAccnt", "isOpen"};
 
 QList<CodeTransaction> transactionCodes() { return LocalDBUtil::getCodeTransaction(); }
 
@@ -26,16 +26,16 @@ QList<CodeTransaction> transactionCodes() { return LocalDBUtil::getCodeTransacti
 FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
     : ResultPanel("front_query_label", owner)
 {
-    auto *user = new SuggestDataInput(SuggestUser, [this] { return userList; });
-    auto *from = new DateField, *to = new DateField;
+    auto *userInput = new SuggestDataInput(SuggestUser, [this] { return userList; });
+    auto *firstDayField = new DateField, *lastDayField = new DateField;
     fields = new FieldTable(
         this, {{"rmno", "room_no", new QLineEdit},
                {"accnt", "accounts", new QLineEdit},
-               {"dateBegin", "front_query_from", from},
-               {"dateEnd", "to", to},
+               {"dateBegin", "front_query_from", firstDayField},
+               {"dateEnd", "to", lastDayField},
                {"taCode", "ta_code_item", new SuggestDataInput(SuggestCodeDescript, transactionCodes)},
                {"taNo", "taNo", new QLineEdit},
-               {"createUser", "user_gridColumn_vy_front_query_label", user},
+               {"createUser", "user_gridColumn_vy_front_query_label", userInput},
                {"cashier", "cashier_gridColumn_vy_front_query_label",
                 new ChoiceBox({{"", "all"}, {"1", "1"}, {"2", "2"}, {"3", "3"}, {"4", "4"}})},
                {"chargeBegin", "front_query_charge_from", new AmountFilter},
@@ -46,27 +46,27 @@ FrontQueryConditionWnd::FrontQueryConditionWnd(QWidget *owner)
                {"isOpen", "status",
                 new ChoiceBox({{"", "all"}, {"1", "front_query_unsettled"}, {"0", "front_query_settled"}})},
                {"grpAccnt", "front_query_group", new QLineEdit}});
-    const auto search = [this] {
+    const auto returnEnteredConditions = [this] {
         const auto returnConditions = [this](const QVariantMap &, const QVariantMap &conditions) {
             finish(conditions);
         };
         FieldTable::submit<QVariantMap>({fields}, {this, returnConditions});
     };
-    for (const auto *name : conditionNames)
+    for (const auto *name : searchConditionNames)
         if (auto *line = qobject_cast<QLineEdit *>(fields->control(name)))
-            connect(line, &QLineEdit::returnPressed, this, search);
-    const auto resetDates = [=] {
-        from->followBizDate();
-        to->followBizDate();
+            connect(line, &QLineEdit::returnPressed, this, returnEnteredConditions);
+    const auto setDatesToToday = [=] {
+        firstDayField->followBizDate();
+        lastDayField->followBizDate();
     };
     auto *resetBtn = pushButton("reset_label", this, [=, this] {
         fields->clear();
-        resetDates();
+        setDatesToToday();
         setInitialFocus();
     });
-    const auto buttons = okCancel(search);
+    const auto buttons = okCancel(returnEnteredConditions);
     static_cast<QBoxLayout *>(buttons.layout)->insertWidget(0, resetBtn);
     Column{fields->form(2), buttons}.attachTo(content());
     content()->setMinimumWidth(Theme::size(560));
-    resetDates();
+    setDatesToToday();
 }

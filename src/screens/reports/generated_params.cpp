@@ -17,31 +17,31 @@ namespace Params {
 
 namespace {
 
-bool isQuery(const QString &text) { return text.trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive); }
+bool isSqlQuery(const QString &text) { return text.trimmed().startsWith(QLatin1String("select"), Qt::CaseInsensitive); }
 
 // Replaces the placeholders in a report's definition, such as the user's code. In a query, this code has to be quoted.
 QString fillPlaceholders(QString text)
 {
     const auto user = UserManager::getUserCode();
-    return text.replace(QLatin1String("#USER_CODE#"), isQuery(text) ? ' ' + sqlLiteral(user) + ' ' : user)
+    return text.replace(QLatin1String("#USER_CODE#"), isSqlQuery(text) ? ' ' + sqlLiteral(user) + ' ' : user)
         .replace(QLatin1String("#HOTEL_GROUP_ID#"), UserManager::getHotelGroupId().toString() + ' ')
         .replace(QLatin1String("#HOTEL_ID#"), UserManager::getHotelId().toString() + ' ');
 }
 
-enum Kind { Text, Number, Day, Moment, Code };
-Kind promptKind(const QString &className)
+enum PromptKind { Text, Number, Day, Moment, Code };
+PromptKind promptKindOfClass(const QString &className)
 {
-    static const QHash<QString, Kind> kinds{{"java.lang.Integer", Number},  {"java.lang.Byte", Number},
-                                            {"java.lang.Double", Number},   {"java.lang.Long", Number},
-                                            {"java.lang.Short", Number},    {"java.lang.Number", Number},
-                                            {"java.lang.Float", Number},    {"java.math.BigDecimal", Number},
-                                            {"java.util.Date", Day},        {"DateField", Day},
-                                            {"java.sql.Timestamp", Moment}, {"java.util.Time", Moment},
-                                            {"SuperTextInput", Code},       {"CodeInputEx", Code}};
+    static const QHash<QString, PromptKind> kinds{{"java.lang.Integer", Number},  {"java.lang.Byte", Number},
+                                                  {"java.lang.Double", Number},   {"java.lang.Long", Number},
+                                                  {"java.lang.Short", Number},    {"java.lang.Number", Number},
+                                                  {"java.lang.Float", Number},    {"java.math.BigDecimal", Number},
+                                                  {"java.util.Date", Day},        {"DateField", Day},
+                                                  {"java.sql.Timestamp", Moment}, {"java.util.Time", Moment},
+                                                  {"SuperTextInput", Code},       {"CodeInputEx", Code}};
     return kinds.value(className, Text);
 }
 
-QWidget *createField(Kind kind)
+QWidget *createPromptField(PromptKind kind)
 {
     switch (kind) {
     case Number:
@@ -63,13 +63,14 @@ QWidget *createField(Kind kind)
 
 // Sets a field's value or its list of codes, as defined by the report. `text` contains the value itself, or a query
 // that returns it.
-void applyProperty(FormDialog *dialog, const QByteArray &name, Kind kind, const QString &property, const QString &text)
+void applyPromptProperty(FormDialog *dialog, const QByteArray &name, PromptKind kind, const QString &property,
+                         const QString &text)
 {
     auto *codes = qobject_cast<SuggestDataInput *>(dialog->fields->control(name));
-    const bool isList = property == u"suggestDatas";
+    const bool isCodeListProperty = property == u"suggestDatas";
     const bool isValueProperty =
         property.isEmpty() || property == (kind == Day || kind == Moment ? u"selectedDate" : u"text");
-    if (text.isEmpty() || !(isValueProperty || (isList && codes)))
+    if (text.isEmpty() || !(isValueProperty || (isCodeListProperty && codes)))
         return;
     const auto setFieldValue = [=](const QVariant &value) {
         const bool isDate = value.typeId() == QMetaType::QDateTime;
@@ -78,11 +79,11 @@ void applyProperty(FormDialog *dialog, const QByteArray &name, Kind kind, const 
         const auto date = isDate ? value.toDateTime() : DateUtils::parseDateString(value.toString());
         dialog->fields->set(name, kind == Day ? DateUtils::cutDateTime(date) : date);
     };
-    if (!isQuery(text))
-        return isList ? void() : setFieldValue(fillPlaceholders(text));
+    if (!isSqlQuery(text))
+        return isCodeListProperty ? void() : setFieldValue(fillPlaceholders(text));
     FCommonFacadeService::listBySql(fillPlaceholders(text),
                                     {dialog, [=](const QVariantList &rows) {
-                                         if (isList)
+                                         if (isCodeListProperty)
                                              return codes->setSuggestDatas(rows);
                                          for (const auto &value : toMap(rows.value(0)))
                                              if (!value.toString().isEmpty() && value != QVariant(0))
@@ -102,21 +103,21 @@ ParamDialogSpec promptSpec(const ReportParams &data)
             spec.params << ParamField{.key = key, .initialValue = [value = prompt.defaultValue] { return value; }};
             continue;
         }
-        const auto kind = promptKind(prompt.className);
+        const auto kind = promptKindOfClass(prompt.className);
         auto *caption = new QLabel(LocaleUtil::getString(prompt.label));
         spec.params << ParamField{
-            .key = key, .createControl = [kind] { return createField(kind); }, .rules = {.header = caption}};
+            .key = key, .createControl = [kind] { return createPromptField(kind); }, .rules = {.header = caption}};
     }
     spec.onOpened = [data](FormDialog *dialog) {
         int index = 0;
         for (const auto &prompt : data) {
             const auto key = QByteArray::number(index++);
-            const auto kind = promptKind(prompt.className);
+            const auto kind = promptKindOfClass(prompt.className);
             if (!prompt.isPrompt)
                 continue;
-            applyProperty(dialog, key, kind, {}, prompt.defaultValue);
+            applyPromptProperty(dialog, key, kind, {}, prompt.defaultValue);
             for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i)
-                applyProperty(dialog, key, kind, i.key(), i.value());
+                applyPromptProperty(dialog, key, kind, i.key(), i.value());
         }
     };
     spec.completeValues = [data](const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready) {
@@ -131,7 +132,7 @@ ParamDialogSpec promptSpec(const ReportParams &data)
 
 ParamDialogSpec remoteSpec(const ReportParams &data)
 {
-    const auto settings = std::make_shared<QVariantMap>();
+    const auto remoteSettings = std::make_shared<QVariantMap>();
     ParamDialogSpec spec{.params = {hotelParam("hotelId", "hotel_colon", "activeHotelIdList"),
                                     dateTimeParam("START_DATE", "begin_date", -1),
                                     dateTimeParam("END_DATE", "end_date", 0, true)}};
@@ -141,23 +142,23 @@ ParamDialogSpec remoteSpec(const ReportParams &data)
         for (const auto &prompt : data)
             if (prompt.paramName == u"remoteUrl")
                 for (auto i = prompt.properties.begin(); i != prompt.properties.end(); ++i) {
-                    if (!isQuery(*i))
-                        settings->insert(i.key(), *i);
+                    if (!isSqlQuery(*i))
+                        remoteSettings->insert(i.key(), *i);
                     else
-                        FCommonFacadeService::listBySql(fillPlaceholders(*i),
-                                                        {dialog, [=, name = i.key()](const QVariantList &rows) {
-                                                             settings->insert(name, toMap(rows.value(0)).value(name));
-                                                         }});
+                        FCommonFacadeService::listBySql(
+                            fillPlaceholders(*i), {dialog, [=, name = i.key()](const QVariantList &rows) {
+                                                       remoteSettings->insert(name, toMap(rows.value(0)).value(name));
+                                                   }});
                 }
     };
     spec.completeValues = [=](const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready) {
         for (const auto &[setting, missingError] :
              {std::pair("remoteUrl", "report_no_remote_url"), std::pair("remoteMode", "report_no_remote_mode")})
-            if (settings->value(setting).toString().isEmpty())
+            if (remoteSettings->value(setting).toString().isEmpty())
                 return void(TheAlert::show(Language::text(missingError)));
-        values.insert({{"REMOTE_URL", settings->value("remoteUrl")},
-                       {"REMOTE_DATA_SOURCE", settings->value("remoteMode")},
-                       {"PAGE_SIZE", settings->value("pageSize")}});
+        values.insert({{"REMOTE_URL", remoteSettings->value("remoteUrl")},
+                       {"REMOTE_DATA_SOURCE", remoteSettings->value("remoteMode")},
+                       {"PAGE_SIZE", remoteSettings->value("pageSize")}});
         ready(values);
     };
     return spec;
@@ -165,17 +166,17 @@ ParamDialogSpec remoteSpec(const ReportParams &data)
 
 ParamDialogSpec closedShiftSpec(const ReportParams &)
 {
-    static constexpr CodeList shifts{
+    static constexpr CodeList closedShiftList{
         .columns = {{{"code", "code", 60}, {"opened", "books_open", 150}, {"closed", "books_close", 150}}}};
     const auto selectedShift = std::make_shared<QVariant>();
-    const auto date = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
-    const auto fetchShifts = [date](const SuggestCallback &answer) {
-        if (!date->isValid())
+    const auto selectedDay = std::make_shared<QDateTime>(DateUtils::cutDateTime(DateUtils::serverTime()));
+    const auto fetchClosedShiftsOfDay = [selectedDay](const SuggestCallback &answer) {
+        if (!selectedDay->isValid())
             return answer(QVariantList());
         FCommonFacadeService::listBySyslistMeta(
             {}, "listCloseCashier_f",
             bindSqlValues(u"close_user = ? and close_datetime >= ? and close_datetime <= ?",
-                          {UserManager::getUserCode(), *date, date->addDays(1)}),
+                          {UserManager::getUserCode(), *selectedDay, selectedDay->addDays(1)}),
             {answer, [answer](const QVariantList &rows) {
                  QVariantList shiftRows;
                  for (const auto &row : rows) {
@@ -195,41 +196,43 @@ ParamDialogSpec closedShiftSpec(const ReportParams &)
     };
     // The fields don't display seconds. If the user hasn't edited a time, sends the exact time of the shift.
     // Otherwise, the report could omit postings of the shift's last minute.
-    const auto exactTime = [selectedShift](const char *timeField) {
+    const auto exactShiftTime = [selectedShift](const char *timeField) {
         return [=](const QVariant &fieldTime) {
             const auto shiftTime = value(*selectedShift, timeField).toDateTime();
-            const bool isUnedited = shiftTime.isValid() &&
-                                    shiftTime.toSecsSinceEpoch() / 60 == fieldTime.toDateTime().toSecsSinceEpoch() / 60;
-            return dateTimeText(isUnedited ? shiftTime : fieldTime);
+            const bool isShiftTimeUnedited = shiftTime.isValid() && shiftTime.toSecsSinceEpoch() / 60 ==
+                                                                        fieldTime.toDateTime().toSecsSinceEpoch() / 60;
+            return dateTimeText(isShiftTimeUnedited ? shiftTime : fieldTime);
         };
     };
-    ParamDialogSpec spec{
-        .params = {{.key = "_date",
-                    .caption = "date_colon",
-                    .createControl = [] { return new DateField; },
-                    .initialValue = [date] { return *date; }},
-                   {.key = "_shift",
-                    .caption = "classes_colon",
-                    .createControl = [fetchShifts] { return new SuggestDataInput(shifts, fetchShifts); }},
-                   dateTimeParam("BIZ_DATE_START", "begin_date", NoDay),
-                   dateTimeParam("BIZ_DATE_END", "end_date", NoDay),
-                   userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true)}};
+    ParamDialogSpec spec{.params = {{.key = "_date",
+                                     .caption = "date_colon",
+                                     .createControl = [] { return new DateField; },
+                                     .initialValue = [selectedDay] { return *selectedDay; }},
+                                    {.key = "_shift",
+                                     .caption = "classes_colon",
+                                     .createControl =
+                                         [fetchClosedShiftsOfDay] {
+                                             return new SuggestDataInput(closedShiftList, fetchClosedShiftsOfDay);
+                                         }},
+                                    dateTimeParam("BIZ_DATE_START", "begin_date", NoDay),
+                                    dateTimeParam("BIZ_DATE_END", "end_date", NoDay),
+                                    userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true)}};
     spec.firstField = "_shift";
-    spec.params[2].toReportValue = exactTime("open_datetime");
-    spec.params[3].toReportValue = exactTime("close_datetime");
+    spec.params[2].toReportValue = exactShiftTime("open_datetime");
+    spec.params[3].toReportValue = exactShiftTime("close_datetime");
     spec.params[3].rules = limitedRangeRules("BIZ_DATE_START");
     spec.onOpened = [=](FormDialog *dialog) {
         auto *fields = dialog->fields;
-        auto *list = qobject_cast<SuggestDataInput *>(fields->control("_shift"));
+        auto *shiftInput = qobject_cast<SuggestDataInput *>(fields->control("_shift"));
         QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
             if (name == "_date") {
-                *date = DateUtils::cutDateTime(fields->value("_date").toDateTime());
+                *selectedDay = DateUtils::cutDateTime(fields->value("_date").toDateTime());
                 fields->set("_shift", {}); // the shifts depend on the day
-                list->invalidateSuggestDatas();
+                shiftInput->invalidateSuggestDatas();
             }
-            if (name == "_shift" && list->selectedItem().isValid())
-                *selectedShift = list->selectedItem();
-            else if (name != "_date" || date->isValid())
+            if (name == "_shift" && shiftInput->selectedItem().isValid())
+                *selectedShift = shiftInput->selectedItem();
+            else if (name != "_date" || selectedDay->isValid())
                 return;
             else
                 *selectedShift = {};
@@ -250,17 +253,18 @@ QVariant endOfDay(const QVariant &day)
 ParamDialogSpec cardProductionSpec(const ReportParams &)
 {
     const auto today = DateUtils::localTime();
-    const auto cardType = std::make_shared<QString>();
-    const auto fetchLevels = [cardType](const SuggestCallback &answer) {
-        SuggestLists::fetchCardLevels(*cardType, answer);
+    const auto selectedCardType = std::make_shared<QString>();
+    const auto fetchLevelsOfCardType = [selectedCardType](const SuggestCallback &answer) {
+        SuggestLists::fetchCardLevels(*selectedCardType, answer);
     };
-    ParamField level{.key = "CARD_LEVEL", .caption = "VIP_grade_colom", .createControl = [fetchLevels] {
-                         return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), fetchLevels);
-                     }};
-    ParamField source{.key = "CARD_SRC",
-                      .caption = "create_card_source_colon",
-                      .createControl = [] { return new CodeBaseInput("card_src"); },
-                      .descriptionKey = "CARD_SRC_DES"};
+    ParamField cardLevelParam{
+        .key = "CARD_LEVEL", .caption = "VIP_grade_colom", .createControl = [fetchLevelsOfCardType] {
+            return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), fetchLevelsOfCardType);
+        }};
+    ParamField cardSourceParam{.key = "CARD_SRC",
+                               .caption = "create_card_source_colon",
+                               .createControl = [] { return new CodeBaseInput("card_src"); },
+                               .descriptionKey = "CARD_SRC_DES"};
     return {
         .params = {{.key = "BEGIN_DATE",
                     .caption = "begin_date",
@@ -273,9 +277,9 @@ ParamDialogSpec cardProductionSpec(const ReportParams &)
                     .toReportValue = endOfDay,
                     .rules = dateRangeRules("BEGIN_DATE", 89, "date_interval_large_error")},
                    codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f"),
-                   level,
+                   cardLevelParam,
                    textParam("CARD_NO", "vip_no_colon"),
-                   source,
+                   cardSourceParam,
                    codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CurrentHotel,
                              "b.sta = 'I'"),
                    withFallback(codeParam("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), "-1"),
@@ -288,19 +292,20 @@ ParamDialogSpec cardProductionSpec(const ReportParams &)
         .fieldsPerLine = 2,
         .onOpened = [=](FormDialog *dialog) {
             auto *fields = dialog->fields;
-            auto *list = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
+            auto *cardLevelInput = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
             QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
                 if (name != "CARD_TYPE")
                     return;
-                *cardType = fields->text("CARD_TYPE");
-                list->invalidateSuggestDatas();
+                *selectedCardType = fields->text("CARD_TYPE");
+                cardLevelInput->invalidateSuggestDatas();
                 // Another card type has other levels, so its first level is selected.
-                if (cardType->isEmpty())
+                if (selectedCardType->isEmpty())
                     fields->set("CARD_LEVEL", {});
                 else if (!fields->text("CARD_LEVEL").isEmpty())
-                    fetchLevels({dialog, [=](const SuggestDatas &available) {
-                                     fields->set("CARD_LEVEL", value(available.rows.value(0), "code").toString());
-                                 }});
+                    fetchLevelsOfCardType({dialog, [=](const SuggestDatas &available) {
+                                               fields->set("CARD_LEVEL",
+                                                           value(available.rows.value(0), "code").toString());
+                                           }});
             });
         }};
 }

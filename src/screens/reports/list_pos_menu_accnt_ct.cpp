@@ -14,7 +14,7 @@ namespace {
 constexpr int maxLinesPerDay = 500;
 
 // Converts an entry of a receivable account to a row with the field names of folio lines.
-QVariantMap toFolioLine(const ArAccount &entry)
+QVariantMap receivableToFolioLine(const ArAccount &entry)
 {
     return {{"id", entry.id.toString()},
             {"gen_date", entry.genDate},
@@ -30,7 +30,7 @@ QVariantMap toFolioLine(const ArAccount &entry)
 
 // Converts an entry of a member card to a row with the field names of folio lines. The entry contains money or points.
 // The card number is displayed in place of a guest's name.
-QVariantMap toCardLine(const QVariant &entry)
+QVariantMap cardEntryToFolioLine(const QVariant &entry)
 {
     const auto moneyOrPoints = [&](const char *moneyField, const char *pointsField) {
         const auto moneyValue = value(entry, moneyField);
@@ -51,44 +51,47 @@ QVariantMap toCardLine(const QVariant &entry)
 
 ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     : AbstractWnd("front_query_posted", owner)
-    , list(new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchPostings(show); },
-                         .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
-                                     {"name", "name_gridColumn_vy_front_query_label", 115},
-                                     {"gen_date", "datetime", 100, GridColumn::Text, "MM-DD JJ:NN"},
-                                     {"ta_code", "item_gridColumn_vy_front_query_label", 60},
-                                     {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 150},
-                                     amountColumn("charge", "charge_gridColumn_vy_front_query_label", 90),
-                                     amountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
-                                     {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
+    , accountLineList(
+          new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchAccountLines(show); },
+                        .columns = {{"rmno", "rmno_gridColumn_vy_front_query_label", 70},
+                                    {"name", "name_gridColumn_vy_front_query_label", 115},
+                                    {"gen_date", "datetime", 100, GridColumn::Text, "MM-DD JJ:NN"},
+                                    {"ta_code", "item_gridColumn_vy_front_query_label", 60},
+                                    {"ta_descript|ta_descriptEn", "item_de_gridColumn_vy_front_query_label", 150},
+                                    amountColumn("charge", "charge_gridColumn_vy_front_query_label", 90),
+                                    amountColumn("pay", "pay_gridColumn_vy_front_query_label", 90),
+                                    {"create_user", "user_gridColumn_vy_front_query_label", 70}}}))
     , openMasterBaseBtn(pushButton("front_query_open", this, [this] {
-        const auto line = list->selected().value(0);
+        const auto line = accountLineList->selected().value(0);
         if (line.isValid())
             close(false);
         Q_EMIT lineSelected(line);
     }))
 {
-    list->setMinimumSize(Theme::size(740), Theme::size(260));
-    connect(list, &ListView::filled, this, [this] { list->grid->select(QVariantMap{{"id", accntId}}); });
-    connect(list->grid, &Grid::picked, openMasterBaseBtn, &QPushButton::click);
-    quitBtn = list->grid;
-    Column{list, Row{openMasterBaseBtn, stretch, pushButton("close_label", this, [this] { close(false); })}}.attachTo(
-        content());
+    accountLineList->setMinimumSize(Theme::size(740), Theme::size(260));
+    connect(accountLineList, &ListView::filled, this, [this] {
+        accountLineList->grid->select(QVariantMap{{"id", accntId}});
+    });
+    connect(accountLineList->grid, &Grid::picked, openMasterBaseBtn, &QPushButton::click);
+    quitBtn = accountLineList->grid;
+    Column{accountLineList, Row{openMasterBaseBtn, stretch, pushButton("close_label", this, [this] { close(false); })}}
+        .attachTo(content());
 }
 
 void ListPosMenuAccntCT::opened()
 {
     openMasterBaseBtn->setEnabled(ctType == u"FRONT");
-    list->clear();
-    list->search();
+    accountLineList->clear();
+    accountLineList->search();
 }
 
-void ListPosMenuAccntCT::fetchPostings(const ListCallback &show)
+void ListPosMenuAccntCT::fetchAccountLines(const ListCallback &show)
 {
     if (ctType == u"FRONT")
         return AccountFacadeService::findByCondition(
             FolioQuery::condition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
             "compositeAccoutQuery_f", 0, maxLinesPerDay, show);
-    const auto showLinesOfDay = [this, show](const auto &entries, const char *dateField, auto toLine) {
+    const auto showLinesOfBillDay = [this, show](const auto &entries, const char *dateField, auto toLine) {
         QVariantList lines;
         for (const auto &entry : entries)
             if (value(QVariant::fromValue(entry), dateField).toDateTime().date() == bizDate.date())
@@ -97,11 +100,13 @@ void ListPosMenuAccntCT::fetchPostings(const ListCallback &show)
     };
     if (ctType == u"AR")
         return ArAccountFacade::findArAccountByAccnt(accnt, {openContext(), [=](const QList<ArAccount> &entries) {
-                                                                 showLinesOfDay(entries, "bizDate", toFolioLine);
+                                                                 showLinesOfBillDay(entries, "bizDate",
+                                                                                    receivableToFolioLine);
                                                              }});
-    const bool isPointAccount = ctType == u"CARDPOINT";
+    const bool isForPoints = ctType == u"CARDPOINT";
     FCommonFacadeService::listBySyslistMeta(
-        {}, isPointAccount ? "ListCardPoint_f" : "ListCardAccount_f",
-        bindSqlValues(isPointAccount ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
-        {openContext(), [=](const QVariantList &entries) { showLinesOfDay(entries, "biz_date", toCardLine); }});
+        {}, isForPoints ? "ListCardPoint_f" : "ListCardAccount_f",
+        bindSqlValues(isForPoints ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
+        {openContext(),
+         [=](const QVariantList &entries) { showLinesOfBillDay(entries, "biz_date", cardEntryToFolioLine); }});
 }

@@ -25,8 +25,8 @@ Q_SIGNALS:
     void lineSelected(const QVariant &line);
 
 private:
-    void fetchPostings(const ListCallback &show);
+    void fetchAccountLines(const ListCallback &show);
 
-    ListView *list;
+    ListView *accountLineList;
     QPushButton *openMasterBaseBtn;
 };

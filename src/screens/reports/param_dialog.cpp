@@ -9,7 +9,7 @@
 #include <QPushButton>
 
 // The server expects empty texts instead of null, but null for empty dates.
-static QVariant toServerValue(const QVariant &value)
+static QVariant toReportParameter(const QVariant &value)
 {
     if (value.typeId() == QMetaType::QString && value.toString().isEmpty())
         return QStringLiteral("");
@@ -18,7 +18,7 @@ static QVariant toServerValue(const QVariant &value)
     return value;
 }
 
-static QVariantMap reportValues(const ParamDialogSpec &spec, const FieldTable &fields)
+static QVariantMap collectReportValues(const ParamDialogSpec &spec, const FieldTable &fields)
 {
     QVariantMap values;
     for (const auto &param : spec.params) {
@@ -27,13 +27,13 @@ static QVariantMap reportValues(const ParamDialogSpec &spec, const FieldTable &f
             values[key] = param.initialValue();
             continue;
         }
-        const auto value = toServerValue(fields.value(param.key));
+        const auto value = toReportParameter(fields.value(param.key));
         if (param.descriptionKey) {
-            auto name = qobject_cast<const SuggestDataInput *>(fields.control(param.key))->translate();
-            if (name.isEmpty() && param.initialDescription && !value.toString().isEmpty() &&
+            auto selectedCodeName = qobject_cast<const SuggestDataInput *>(fields.control(param.key))->translate();
+            if (selectedCodeName.isEmpty() && param.initialDescription && !value.toString().isEmpty() &&
                 value == param.initialValue())
-                name = param.initialDescription();
-            values[QLatin1String(param.descriptionKey)] = toServerValue(name);
+                selectedCodeName = param.initialDescription();
+            values[QLatin1String(param.descriptionKey)] = toReportParameter(selectedCodeName);
         }
         const auto reportValue = param.toReportValue ? param.toReportValue(value) : value;
         if (!key.startsWith(u'_') && !(param.omitsIfEmpty && !StringUtils::isNotEmpty(reportValue.toString())))
@@ -45,24 +45,25 @@ static QVariantMap reportValues(const ParamDialogSpec &spec, const FieldTable &f
 class ParamDialog : public FormDialog
 {
 public:
-    ParamDialog(const ParamDialogSpec &spec, const QVariantMap &initialValues, const QList<FormField> &controls,
+    ParamDialog(const ParamDialogSpec &dialogSpec, const QVariantMap &initialValues, const QList<FormField> &controls,
                 const Callback<QVariantMap> &answer)
         : FormDialog(
-              spec.title, initialValues, controls,
-              [this](const QVariantMap &, const CompletionHandler &done) { submit(done); }, spec.fieldsPerLine)
-        , spec(spec)
+              dialogSpec.title, initialValues, controls,
+              [this](const QVariantMap &, const CompletionHandler &done) { submitParams(done); },
+              dialogSpec.fieldsPerLine)
+        , dialogSpec(dialogSpec)
     {
         // Also sets the initial values of fields that appear later.
-        for (const auto &param : spec.params)
+        for (const auto &param : dialogSpec.params)
             if (param.createControl && param.initialValue && !fields->value(param.key).isValid())
                 fields->set(param.key, param.initialValue());
-        open({this, [this, answer] { answer(values); }});
+        open({this, [this, answer] { answer(enteredParams); }});
         // If the user hasn't pressed another key since the dialog was requested, they have waited for the dialog.
         // Their next key can't be meant for something else, so it is accepted immediately.
         if (UserAction::current().isLast())
             markRead();
-        if (spec.onOpened)
-            spec.onOpened(this);
+        if (dialogSpec.onOpened)
+            dialogSpec.onOpened(this);
     }
 
 protected:
@@ -71,8 +72,8 @@ protected:
     {
         if (auto *ok = defaultButton(); ok && fields->isValid())
             ok->setFocus(Qt::PopupFocusReason);
-        else if (spec.firstField)
-            fields->control(spec.firstField)->setFocus(Qt::PopupFocusReason);
+        else if (dialogSpec.firstField)
+            fields->control(dialogSpec.firstField)->setFocus(Qt::PopupFocusReason);
         else
             FormDialog::setInitialFocus();
     }
@@ -88,20 +89,20 @@ protected:
     }
 
 private:
-    void submit(const CompletionHandler &done)
+    void submitParams(const CompletionHandler &done)
     {
-        const Callback<QVariantMap> ready{this, [this, done](const QVariantMap &reportParams) {
-                                              values = reportParams;
-                                              done();
-                                          }};
-        if (spec.completeValues)
-            spec.completeValues(*fields, reportValues(spec, *fields), ready);
+        const Callback<QVariantMap> returnParams{this, [this, done](const QVariantMap &reportParams) {
+                                                     enteredParams = reportParams;
+                                                     done();
+                                                 }};
+        if (dialogSpec.completeValues)
+            dialogSpec.completeValues(*fields, collectReportValues(dialogSpec, *fields), returnParams);
         else
-            ready(reportValues(spec, *fields));
+            returnParams(collectReportValues(dialogSpec, *fields));
     }
 
-    const ParamDialogSpec spec;
-    QVariantMap values;
+    const ParamDialogSpec dialogSpec;
+    QVariantMap enteredParams;
 };
 
 void promptForParams(const ParamDialogSpec &spec, const Callback<QVariantMap> &answer)

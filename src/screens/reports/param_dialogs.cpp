@@ -18,27 +18,27 @@ using namespace Params;
 
 namespace {
 
-const auto workstation = [] { return QVariant(UserManager::getWorkStationId().toDouble()); };
-const auto userName = [] { return QVariant(UserManager::getUserName()); };
+const auto currentWorkstationId = [] { return QVariant(UserManager::getWorkStationId().toDouble()); };
+const auto currentUserName = [] { return QVariant(UserManager::getUserName()); };
 const auto firstDayOfMonth = [](const QVariant &day) { return DateUtils::getFisrtDayOfMonth(day.toDateTime()); };
 
-FieldRules showIf(const char *field, const char *value, bool isEqual = true)
+FieldRules showIfFieldEquals(const char *field, const char *value, bool isEqual = true)
 {
     return {.isShown = [=](const FieldTable &form) { return (form.text(field) == QLatin1String(value)) == isEqual; }};
 }
 
-// Returns the fields for either a free period or a whole month. applyMonth() converts the month to a period.
-QList<ParamField> periodParams(const QList<ParamField> &additionalParams = {})
+// Returns the fields for either a free period or a whole month. addMonthOfPeriod() converts the month to a period.
+QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams = {})
 {
-    return QList<ParamField>{
-               choiceParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
-               withRules(dateParam("BEGIN_DATE", "begin_date"), showIf("_analysis", "R")),
-               withRules(dateParam("END_DATE", "end_date"), showIf("_analysis", "R")),
-               withRules(dateParam("_month", "month_colon"),
-                         {.check = required("choose_month"), .isShown = showIf("_analysis", "R", false).isShown})} +
+    return QList<ParamField>{choiceParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
+                             withRules(dateParam("BEGIN_DATE", "begin_date"), showIfFieldEquals("_analysis", "R")),
+                             withRules(dateParam("END_DATE", "end_date"), showIfFieldEquals("_analysis", "R")),
+                             withRules(dateParam("_month", "month_colon"),
+                                       {.check = required("choose_month"),
+                                        .isShown = showIfFieldEquals("_analysis", "R", false).isShown})} +
            additionalParams;
 }
-void applyMonth(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
+void addMonthOfPeriod(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     if (fields.text("_analysis") != u"R")
         std::tie(values["BEGIN_DATE"], values["END_DATE"]) = monthRange(fields.value("_month").toDateTime());
@@ -46,7 +46,7 @@ void applyMonth(const FieldTable &fields, QVariantMap values, const Callback<QVa
 }
 
 // The period is limited to a hundred days.
-QList<ParamField> cardUsageParams()
+QList<ParamField> createCardUsageParams()
 {
     return {dateParam("BEGIN_DATE", "begin_date", -1),
             withRules(dateParam("END_DATE", "end_date", -1), dateRangeRules("BEGIN_DATE", 99, "zup_selectdate_set_in")),
@@ -54,7 +54,7 @@ QList<ParamField> cardUsageParams()
             codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")};
 }
 // If no card type is selected, sends the codes of all types.
-void applyAllCardTypes(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
+void sendAllCardTypesIfEmpty(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     if (!values["CARD_TYPE"].toString().isEmpty())
         return ready(values);
@@ -68,45 +68,45 @@ void applyAllCardTypes(const FieldTable &, QVariantMap values, const Callback<QV
                                              }});
 }
 
-struct Profile
+struct ProfileKind
 {
     const char *kind, *name, *key;
 };
-constexpr Profile profiles[] = {
+constexpr ProfileKind profileKinds[] = {
     {"C", "company", "M_COMPANY_ID"}, {"A", "travel", "M_AGENT_ID"}, {"S", "order_center", "M_SOURCE_ID"}};
 
-QList<ParamField> companyParams(const QList<ParamField> &dates, bool includesGroups = false)
+QList<ParamField> createCompanyParams(const QList<ParamField> &dates, bool includesGroups = false)
 {
-    QList<std::pair<QString, QString>> kinds;
-    for (const auto &profile : profiles)
-        kinds << std::pair(profile.kind, profile.name);
+    QList<std::pair<QString, QString>> kindChoices;
+    for (const auto &profile : profileKinds)
+        kindChoices << std::pair(profile.kind, profile.name);
     if (includesGroups)
-        kinds << std::pair("G", "group");
-    QList<ParamField> params{optionParam("M_CMS_CODE", "type_colon", kinds)};
-    for (const auto &profile : profiles) {
-        static const RateKind searchKinds[] = {{.flag = 'C', .optionSuffix = 0, .profileType = 'C'},
-                                               {.flag = 'A', .optionSuffix = 0, .profileType = 'A'},
-                                               {.flag = 'S', .optionSuffix = 0, .profileType = 'S'}};
-        const auto &kind = searchKinds[&profile - profiles];
+        kindChoices << std::pair("G", "group");
+    QList<ParamField> params{optionParam("M_CMS_CODE", "type_colon", kindChoices)};
+    for (const auto &profile : profileKinds) {
+        static const RateKind searchRateKinds[] = {{.flag = 'C', .optionSuffix = 0, .profileType = 'C'},
+                                                   {.flag = 'A', .optionSuffix = 0, .profileType = 'A'},
+                                                   {.flag = 'S', .optionSuffix = 0, .profileType = 'S'}};
+        const auto &kind = searchRateKinds[&profile - profileKinds];
         params << omitIfEmpty(
             {.key = profile.key,
              .caption = "company_lable_colon",
              .createControl =
                  [&kind] { return new CompanyInput([&kind]() -> const RateKind & { return kind; }, false); },
-             .rules = showIf("M_CMS_CODE", profile.kind)});
+             .rules = showIfFieldEquals("M_CMS_CODE", profile.kind)});
     }
     if (includesGroups)
         params << ParamField{
             .key = "GRP_ACCNT",
             .caption = "group",
             .createControl = [] { return new SuggestDataInput(SuggestGroupAccnt, serverList("list_grp_f")); },
-            .rules = showIf("M_CMS_CODE", "G")};
+            .rules = showIfFieldEquals("M_CMS_CODE", "G")};
     return params + dates;
 }
-void applyCompanyName(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
+void addCompanyName(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     values["M_COMPANY_NAME"] = Language::text("all");
-    for (const auto &profile : profiles)
+    for (const auto &profile : profileKinds)
         if (values["M_CMS_CODE"] == QLatin1String(profile.kind))
             values["M_COMPANY_NAME"] = Language::text(profile.name);
     if (values["M_CMS_CODE"].toString() == u"G")
@@ -117,7 +117,7 @@ void applyCompanyName(const FieldTable &, QVariantMap values, const Callback<QVa
 }
 
 // Fetches the figures for the report. The server returns them as texts, but the report needs numbers.
-void fetchFigures(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
+void fetchAndAddFigures(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     AuditFacadeService::updateGetJieDaiDto(
         dateTimeText(values["BIZ_DATE"]).toString(), values["DMY"].toString(), UserManager::getHotelId().toString(),
@@ -138,29 +138,29 @@ void fetchFigures(const FieldTable &, QVariantMap values, const Callback<QVarian
 
 // Creates a dialog for a day, a week, an accounting month or year, or a free period. The server defines on which day
 // each accounting month begins.
-ParamDialogSpec periodSpec(const char *types, int type)
+ParamDialogSpec createComparisonPeriodSpec(const char *types, int type)
 {
     return {.params =
                 {withRules(dateParam("beginDate", "biz_date_colon", -1), {.check = required("card_select_dateBegin")}),
                  optionParam(
                      "_mode", "date_mode_colon",
                      {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
-                 withRules(dateParam("endDate", "end_date", -1), showIf("_mode", "interval")),
+                 withRules(dateParam("endDate", "end_date", -1), showIfFieldEquals("_mode", "interval")),
                  choiceParam("repType", "analyze_type_colon", types, type)},
             .completeValues = [](const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready) {
-                const auto mode = fields.text("_mode");
+                const auto periodMode = fields.text("_mode");
                 const auto selectedDay = values["beginDate"].toDateTime();
-                if (mode == u"interval")
+                if (periodMode == u"interval")
                     return ready(values);
                 values["endDate"] = selectedDay;
-                if (mode == u"week")
+                if (periodMode == u"week")
                     values["beginDate"] = selectedDay.addDays(1 - selectedDay.date().dayOfWeek());
-                if (mode != u"month" && mode != u"year")
+                if (periodMode != u"month" && periodMode != u"year")
                     return ready(values);
                 BizMonthFacadeService::findBizMonths(
                     {}, selectedDay.date().year(),
                     {UserManager::sessionContext(), [=](const QList<BizMonth> &months) mutable {
-                         const int monthNumber = mode == u"year" ? 1 : selectedDay.date().month();
+                         const int monthNumber = periodMode == u"year" ? 1 : selectedDay.date().month();
                          for (const auto &month : months)
                              if (month.bizMonth == monthNumber) {
                                  values["beginDate"] = month.beginDate;
@@ -172,7 +172,7 @@ ParamDialogSpec periodSpec(const char *types, int type)
 }
 
 // Adds the dates for a comparison: the first day of the month and of the year, and the same days of the previous year.
-void applyComparisonDates(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
+void addComparisonDates(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     const auto date = values["bizDate"].toDateTime();
     const QDateTime year(QDate(date.date().year(), 1, 1), {});
@@ -184,7 +184,7 @@ void applyComparisonDates(const FieldTable &, QVariantMap values, const Callback
 }
 
 // The report expects codes between commas, or "*" for all.
-ParamField roomFilter(const char *key, const char *caption, const char *list)
+ParamField createRoomFilterParam(const char *key, const char *caption, const char *list)
 {
     return {.key = key,
             .caption = caption,
@@ -209,7 +209,7 @@ const QList<std::pair<QString, QString>> periodLengths{
 const QList<std::pair<QString, QString>> blockedRoomStates{{"", "all"}, {"O", "ditch_house"}, {"S", "lock_room"}};
 
 constexpr const char *blockedPeriodKeys[] = {"begin", "end", "inbegin", "inend"};
-void applyCurrentDates(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
+void addDatesIfCurrent(const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready)
 {
     for (const auto *key : blockedPeriodKeys)
         if (fields.text("_source") == u"current")
@@ -217,10 +217,10 @@ void applyCurrentDates(const FieldTable &fields, QVariantMap values, const Callb
     ready(values);
 }
 
-const QHash<QString, ParamDialogSpec> &specs()
+const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 {
-    static const char *conditions = "choose_input_condition";
-    static const QHash<QString, ParamDialogSpec> specs{
+    static const char *conditionsTitle = "choose_input_condition";
+    static const QHash<QString, ParamDialogSpec> paramDialogSpecs{
         // Days, months and numbers
         {"EditAccountBalanceSimpleAllDialog", {{dateParam("biz_date_begin", "biz_date_colon", -1)}}},
         {"EditBeforeBizDateDialog", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
@@ -261,8 +261,8 @@ const QHash<QString, ParamDialogSpec> &specs()
          {{dateParam("BIZ_DATE_START", "begin_date", -1), dateParam("BIZ_DATE_END", "end_date"),
            userParam("USER_CODE", "user", "USER_NAME", CurrentHotel),
            shiftParam("CASHIER", "classes_colon", "all_classes_colon", ZeroValue),
-           constantParam("STATION_ID", workstation), constantParam("cashierUser", userName)},
-          conditions}},
+           constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
+          conditionsTitle}},
         {"EditeCahierSumWnd",
          {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "cashier_colon", "USER_NAME", AllHotels),
            shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
@@ -271,7 +271,7 @@ const QHash<QString, ParamDialogSpec> &specs()
         {"EditGuestTypeForm",
          {{dateParam("BIZ_DATE", "biz_date_colon"),
            sendAllAsEmpty(choiceParam("GUESTTYPE", "guest_type_colon", "guest_type_ary")),
-           constantParam("selUserName", userName)}}},
+           constantParam("selUserName", currentUserName)}}},
         {"EditPaySumtReportDialog",
          {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", CurrentHotel),
            shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue)}}},
@@ -280,13 +280,13 @@ const QHash<QString, ParamDialogSpec> &specs()
            userParam("USER_CODE", "user", "USER_NAME", AllHotels)}}},
         {"EditShuReportDialog",
          {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "user", "selUserName", AllHotels),
-           shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue), constantParam("STATION_ID", workstation),
-           constantParam("cashierUser", userName)},
-          conditions}},
+           shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue),
+           constantParam("STATION_ID", currentWorkstationId), constantParam("cashierUser", currentUserName)},
+          conditionsTitle}},
         {"EditUserBizDateForm",
          {{dateParam("BIZ_DATE", "biz_date_colon"), userParam("USER_CODE", "user", nullptr, AllHotels, true),
            shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue, true),
-           constantParam("selUserName", userName)}}},
+           constantParam("selUserName", currentUserName)}}},
         {"EditUserBizDateRangeForm",
          {{dateParam("START_BIZ_DATE", "biz_date_colon", -1),
            withRules(dateParam("END_BIZ_DATE", ""), {.sharesCaption = true}),
@@ -321,17 +321,17 @@ const QHash<QString, ParamDialogSpec> &specs()
          {{dateParam("BIZ_DATE", "date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", AllHotels),
            shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
            transactionParam("TA_CODE", "charge_code_colon")},
-          conditions}},
+          conditionsTitle}},
         {"EditFrontDeatailDialog1",
          {{dateParam("DATE_START", "begin_date", -7), dateParam("DATE_END", "end_date", -1),
            transactionParam("TA_CODE", "charge_code_colon", false)},
-          conditions}},
+          conditionsTitle}},
         {"EditFrontDeatailQuJianDialog",
          {{dateParam("BIZ_DATE", "begin_date", -1), dateParam("BIZ_END_DATE", "end_date", -1),
            userParam("USER_CODE", "user", nullptr, AllHotels),
            shiftParam("CASHIER", "classes_colon", "all_classes", EmptyValue),
            transactionParam("TA_CODE", "charge_code_colon")},
-          conditions}},
+          conditionsTitle}},
 
         // Hotels
         {"EditAreaRepjourDialog",
@@ -368,16 +368,16 @@ const QHash<QString, ParamDialogSpec> &specs()
            hotelParam("ISS_HOTEL", "hotel_colon", "activeHotelList", "HOTEL_DESCRIPT"),
            codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f", "CARD_TYPE_DESCRIPT")},
           "input_condition"}},
-        {"EditCardParams_csm_det", {.params = cardUsageParams(), .completeValues = applyAllCardTypes}},
-        {"EditCardParams_csm_sum", {.params = cardUsageParams(), .completeValues = applyAllCardTypes}},
-        {"EditCardParams_csm_det_blk", {cardUsageParams()}},
-        {"EditCardParams_csm_sum_blk", {cardUsageParams()}},
+        {"EditCardParams_csm_det", {.params = createCardUsageParams(), .completeValues = sendAllCardTypesIfEmpty}},
+        {"EditCardParams_csm_sum", {.params = createCardUsageParams(), .completeValues = sendAllCardTypesIfEmpty}},
+        {"EditCardParams_csm_det_blk", {createCardUsageParams()}},
+        {"EditCardParams_csm_sum_blk", {createCardUsageParams()}},
         {"EditCardPointExchangeDialog",
-         {.params = periodParams({{.key = "CHANNEL",
-                                   .caption = "exchange_channel_colon",
-                                   .createControl = [] { return new CodeBaseInput("exchangeChannel"); }}}),
+         {.params = createPeriodParams({{.key = "CHANNEL",
+                                         .caption = "exchange_channel_colon",
+                                         .createControl = [] { return new CodeBaseInput("exchangeChannel"); }}}),
           .title = "vip_integral_exchange",
-          .completeValues = applyMonth}},
+          .completeValues = addMonthOfPeriod}},
 
         // Companies, sales people and receivables
         {"EditArAccountDialog",
@@ -400,25 +400,25 @@ const QHash<QString, ParamDialogSpec> &specs()
            withRules(dateWithoutTime(dateParam("PAY_DATE_END", "")), {.sharesCaption = true}),
            omitIfEmpty(textParam("PAY_USER", "pay_people_colon")), omitIfEmpty(textParam("PAY_NO", "ta_code_colon"))}}},
         {"EditCompanyInputDialog",
-         {.params = companyParams(
+         {.params = createCompanyParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon")}),
-          .completeValues = applyCompanyName}},
+          .completeValues = addCompanyName}},
         {"EditCompanyInputAreaDialog",
-         {.params = companyParams({dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth),
-                                   dateParam("M_END_DATE", "time_end_colon"),
-                                   dateParam("C_START_DATE", "qod_createdate", NoDay),
-                                   withRules(dateParam("C_END_DATE", "", NoDay), {.sharesCaption = true})}),
-          .completeValues = applyCompanyName}},
+         {.params = createCompanyParams({dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth),
+                                         dateParam("M_END_DATE", "time_end_colon"),
+                                         dateParam("C_START_DATE", "qod_createdate", NoDay),
+                                         withRules(dateParam("C_END_DATE", "", NoDay), {.sharesCaption = true})}),
+          .completeValues = addCompanyName}},
         {"EditCompanyInputDialogGroup",
-         {.params = companyParams(
+         {.params = createCompanyParams(
               {dateParam("M_START_DATE", "time_begin_colon"), dateParam("M_END_DATE", "time_end_colon", 7)}, true),
-          .completeValues = applyCompanyName}},
+          .completeValues = addCompanyName}},
         {"EditPaySumReportDialog1",
-         {.params = periodParams(), .title = "set_report_condition", .completeValues = applyMonth}},
+         {.params = createPeriodParams(), .title = "set_report_condition", .completeValues = addMonthOfPeriod}},
         {"EditPaySumReportDialog2",
-         {.params = periodParams({codeParam("SALEMAN", "salesman_colon", "list_salesman_f", nullptr, AllHotels)}),
-          .title = conditions,
-          .completeValues = applyMonth}},
+         {.params = createPeriodParams({codeParam("SALEMAN", "salesman_colon", "list_salesman_f", nullptr, AllHotels)}),
+          .title = conditionsTitle,
+          .completeValues = addMonthOfPeriod}},
         {"EditSalesmanInputDialog",
          {{codeParam("SALES_MAN_CODE", "salesman_colon", "list_salesman_f", nullptr, AllHotels),
            dateParam("DATE_BEGIN", "time_begin_colon", FirstOfMonth), dateParam("DATE_END", "time_end_colon")}}},
@@ -427,7 +427,7 @@ const QHash<QString, ParamDialogSpec> &specs()
         {"EditJieDaiReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
                      optionParam("DMY", "report_sign", periodLengths.mid(0, 2))},
-          .completeValues = fetchFigures}},
+          .completeValues = fetchAndAddFigures}},
         {"EditTrailBanlancetReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
                      optionParam("DMY", "report_sign_colon", periodLengths)},
@@ -438,32 +438,34 @@ const QHash<QString, ParamDialogSpec> &specs()
                           values["STYLE_NAME"] = Language::text(name);
                   ready(values);
               }}},
-        {"EditRoomBizDialog", periodSpec("rmty_build_floor", 0)},
-        {"EditRoomBizFloorDialog", periodSpec("rmty_build_floor", 1)},
-        {"EditRoomBizBuildingDialog", periodSpec("rmty_build_floor", 2)},
-        {"EditRepRevenueType2Dialog", periodSpec("rep_types_ary", 0)},
+        {"EditRoomBizDialog", createComparisonPeriodSpec("rmty_build_floor", 0)},
+        {"EditRoomBizFloorDialog", createComparisonPeriodSpec("rmty_build_floor", 1)},
+        {"EditRoomBizBuildingDialog", createComparisonPeriodSpec("rmty_build_floor", 2)},
+        {"EditRepRevenueType2Dialog", createComparisonPeriodSpec("rep_types_ary", 0)},
         {"EditRepRevenueTypeDialog",
          {.params = {withRules(dateParam("bizDate", "biz_date_colon", -1),
                                {.check = required("card_select_dateBegin")}),
                      choiceParam("repType", "analyze_type_colon", "rep_types_ary", 0)},
-          .completeValues = applyComparisonDates}},
+          .completeValues = addComparisonDates}},
 
         // Rooms
         {"EditCurrentRoomStaDialog",
-         {{roomFilter("VARO_RMTYPE", "room_type_colon", "list_rmtype_f"),
-           roomFilter("VARO_FLAG", "combination_room_sta_colon", "r"),
-           roomFilter("VARO_FLOOR", "floor_colon", "room_floor"),
-           roomFilter("VARO_BUILDING", "building", "building")}}},
+         {{createRoomFilterParam("VARO_RMTYPE", "room_type_colon", "list_rmtype_f"),
+           createRoomFilterParam("VARO_FLAG", "combination_room_sta_colon", "r"),
+           createRoomFilterParam("VARO_FLOOR", "floor_colon", "room_floor"),
+           createRoomFilterParam("VARO_BUILDING", "building", "building")}}},
         {"EditRoomOutOfOrderServiceDialog",
-         {.params =
-              {optionParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
-               optionParam("type", "report_sign_colon", blockedRoomStates),
-               withRules(dateParam(blockedPeriodKeys[0], "begin_date"), showIf("_source", "history")),
-               withRules(dateParam(blockedPeriodKeys[1], "end_date"), showIf("_source", "history")),
-               withRules(dateParam(blockedPeriodKeys[2], "include_begin_date_colon"), showIf("_source", "history")),
-               withRules(dateParam(blockedPeriodKeys[3], "include_end_date_colon"), showIf("_source", "history")),
-               withFallback(codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, AllHotels), {})},
-          .completeValues = applyCurrentDates}},
+         {.params = {optionParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
+                     optionParam("type", "report_sign_colon", blockedRoomStates),
+                     withRules(dateParam(blockedPeriodKeys[0], "begin_date"), showIfFieldEquals("_source", "history")),
+                     withRules(dateParam(blockedPeriodKeys[1], "end_date"), showIfFieldEquals("_source", "history")),
+                     withRules(dateParam(blockedPeriodKeys[2], "include_begin_date_colon"),
+                               showIfFieldEquals("_source", "history")),
+                     withRules(dateParam(blockedPeriodKeys[3], "include_end_date_colon"),
+                               showIfFieldEquals("_source", "history")),
+                     withFallback(codeParam("reason", "for_reason_colon", "room_maint_reason", nullptr, AllHotels),
+                                  {})},
+          .completeValues = addDatesIfCurrent}},
         {"EditRoomStatusDialog", {{codeParam("floor", "floor_colon", "floor")}}},
         {"EditSuspendReportDialog",
          {{{.key = "ARR",
@@ -477,13 +479,13 @@ const QHash<QString, ParamDialogSpec> &specs()
             .initialValue = dateParam("", "").initialValue,
             .toReportValue = dateTimeText},
            choiceParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1, "SUS_TYPE_STR")},
-          conditions}},
+          conditionsTitle}},
     };
-    return specs;
+    return paramDialogSpecs;
 }
 
 // Dialogs that depend on the report's definition, or whose fields depend on each other.
-constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)> generatedSpecs[] = {
+constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)> generatedSpecFunctions[] = {
     {"EditParamDialog", promptSpec},
     {"EditRemoteDialog", remoteSpec},
     {"EditAccountCashier", closedShiftSpec},
@@ -494,17 +496,17 @@ constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)>
 std::optional<ParamDialogSpec> ReportDialogRegistry::lookup(const QString &name, const ReportParams &data)
 {
     const auto shortName = name.mid(name.lastIndexOf(u'.') + 1);
-    for (const auto &[dialogName, createSpec] : generatedSpecs)
+    for (const auto &[dialogName, createSpec] : generatedSpecFunctions)
         if (shortName == QLatin1String(dialogName))
             return createSpec(data);
-    const auto found = specs().find(shortName);
-    return found == specs().end() ? std::nullopt : std::optional(*found);
+    const auto found = paramDialogSpecs().find(shortName);
+    return found == paramDialogSpecs().end() ? std::nullopt : std::optional(*found);
 }
 
 QStringList ReportDialogRegistry::names()
 {
-    auto names = specs().keys();
-    for (const auto &spec : generatedSpecs)
+    auto names = paramDialogSpecs().keys();
+    for (const auto &spec : generatedSpecFunctions)
         names << QString::fromLatin1(spec.first);
     return names;
 }

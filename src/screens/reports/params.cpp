@@ -109,7 +109,7 @@ ParamField profileParam(const char *key, const char *caption)
             }};
 }
 
-static QVariantList choiceRows(const char *listText)
+static QVariantList createChoiceRows(const char *listText)
 {
     QVariantList rows;
     for (const auto &row : Language::list(listText)) {
@@ -123,12 +123,12 @@ static QVariantList choiceRows(const char *listText)
 ParamField choiceParam(const char *key, const char *caption, const char *listText, int initialIndex,
                        const char *nameKey)
 {
-    return {
-        .key = key,
-        .caption = caption,
-        .createControl = [=] { return new SuggestDataInput(SuggestCodeLabel, [=] { return choiceRows(listText); }); },
-        .initialValue = [=] { return value(choiceRows(listText).value(initialIndex), "code"); },
-        .descriptionKey = nameKey};
+    return {.key = key,
+            .caption = caption,
+            .createControl =
+                [=] { return new SuggestDataInput(SuggestCodeLabel, [=] { return createChoiceRows(listText); }); },
+            .initialValue = [=] { return value(createChoiceRows(listText).value(initialIndex), "code"); },
+            .descriptionKey = nameKey};
 }
 
 ParamField optionParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices)
@@ -187,8 +187,8 @@ ParamField transactionParam(const char *key, const char *caption, bool shownOnly
 
 ParamField hotelParam(const char *key, const char *caption, const char *list, const char *nameKey)
 {
-    const bool isByCode = qstrcmp(list, "activeHotelList") == 0;
-    const auto isOneHotel = [] { return UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL; };
+    const bool sendsHotelCode = qstrcmp(list, "activeHotelList") == 0;
+    const auto isSingleHotelLogin = [] { return UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL; };
     return {
         .key = key,
         .caption = caption,
@@ -201,14 +201,14 @@ ParamField hotelParam(const char *key, const char *caption, const char *list, co
                             ids.hotel = 0;
                         FCommonFacadeService::listBySyslistMeta(ids, list, {}, answer);
                     });
-                setLocked(field, "login", isOneHotel());
+                setLocked(field, "login", isSingleHotelLogin());
                 return field;
             },
         .initialValue =
             [=] {
-                return !isOneHotel() ? QString()
-                       : isByCode    ? UserManager::getHotelCode()
-                                     : UserManager::getHotelId().toString();
+                return !isSingleHotelLogin() ? QString()
+                       : sendsHotelCode      ? UserManager::getHotelCode()
+                                             : UserManager::getHotelId().toString();
             },
         .descriptionKey = nameKey,
         .initialDescription =

@@ -13,35 +13,35 @@
 
 namespace {
 
-constexpr auto passed = "T", failed = "N";
+constexpr auto auditPassed = "T", auditFailed = "N";
 
 QDateTime yesterday() { return DateUtils::addDays(DateUtils::bizDate.value(), -1); }
 
 const char *auditStateText(const QVariant &row)
 {
     const auto state = value(row, "repAudit").toString();
-    return state == QLatin1String(passed)   ? "audit_pass"
-           : state == QLatin1String(failed) ? "audit_not_pass"
-                                            : "ar_weishenhe";
+    return state == QLatin1String(auditPassed)   ? "audit_pass"
+           : state == QLatin1String(auditFailed) ? "audit_not_pass"
+                                                 : "ar_weishenhe";
 }
 
 // Returns the ids of all reports that haven't passed the audit yet. Each id is followed by a comma.
-QString unauditedIds(const QVariantList &rows)
+QString joinUnauditedIds(const QVariantList &rows)
 {
     QString ids;
     for (const auto &row : rows)
-        if (value(row, "repAudit") != QVariant(passed))
+        if (value(row, "repAudit") != QVariant(auditPassed))
             ids += valueToText(value(row, "id")) + u',';
     return ids;
 }
 
-void audit(const QVariantList &rows, const CompletionHandler &done)
+void openReportAuditForm(const QVariantList &rows, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(
-        "rmk", QVariantMap{{"verdict", passed}, {"remark", ""}},
-        {{"verdict", "shenhe_lable", new ChoiceBox({{passed, "audit_pass"}, {failed, "audit_not_pass"}})},
+        "rmk", QVariantMap{{"verdict", auditPassed}, {"remark", ""}},
+        {{"verdict", "shenhe_lable", new ChoiceBox({{auditPassed, "audit_pass"}, {auditFailed, "audit_not_pass"}})},
          {"remark", "rmk", new TextAreaCanEnter}},
-        [ids = unauditedIds(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
+        [ids = joinUnauditedIds(rows)](const QVariantMap &formValues, const CompletionHandler &audited) {
             RepAuditFacadeService::updateRepAuditByIds({}, ids, formValues["verdict"].toString(),
                                                        formValues["remark"].toString(), audited);
         });
@@ -71,7 +71,8 @@ RepAuditClient::RepAuditClient()
                         .width = 140,
                         .format = "YYYY-MM-DD JJ:NN"}},
            .search = {{"biz_date_colon", new DateField, "bizDate", {}, yesterday},
-                      {"status", new ChoiceBox({{"", "all"}, {passed, "audit_pass"}, {failed, "audit_not_pass"}}),
+                      {"status",
+                       new ChoiceBox({{"", "all"}, {auditPassed, "audit_pass"}, {auditFailed, "audit_not_pass"}}),
                        "repAudit"},
                       {"report_code", new QLineEdit, "repCode"}},
            .allowsMultiSelection = true},
@@ -81,9 +82,9 @@ RepAuditClient::RepAuditClient()
             .permission = "act!repaudit!audit",
             .refusalReason =
                 [](const QVariantList &rows) {
-                    return QString(unauditedIds(rows).isEmpty() ? "rep_audit_has_audit" : "");
+                    return QString(joinUnauditedIds(rows).isEmpty() ? "rep_audit_has_audit" : "");
                 },
-            .call = audit},
+            .call = openReportAuditForm},
            {.caption = "run",
             .icon = "chart",
             .isEnabled =

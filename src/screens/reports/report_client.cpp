@@ -26,12 +26,12 @@ namespace {
 
 // The screen combines three lists: all reports, those to be audited, and the user's own. Their tabs are in front of the
 // tabs for the hotel's categories.
-constexpr const char *allReports = "ALL", *auditReports = "AUDIT", *myReports = "MY";
+constexpr const char *allReportsList = "ALL", *reportsToAuditList = "AUDIT", *ownReportsList = "MY";
 
-QString sourceList(const QVariant &row) { return value(row, "list").toString(); }
+QString sourceListOfRow(const QVariant &row) { return value(row, "list").toString(); }
 QString reportCode(const QVariant &row)
 {
-    return value(row, sourceList(row) == QLatin1String(allReports) ? "code" : "report_code").toString();
+    return value(row, sourceListOfRow(row) == QLatin1String(allReportsList) ? "code" : "report_code").toString();
 }
 
 QVariantList tagWithList(const char *list, QVariantList rows)
@@ -42,39 +42,39 @@ QVariantList tagWithList(const char *list, QVariantList rows)
 }
 
 template <class T>
-QVariant recordWithId(const QVariant &row)
+QVariant createRecordWithId(const QVariant &row)
 {
     T record;
     record.id = value(row, "id").toDouble();
     return QVariant::fromValue(record);
 }
 
-void deleteEntry(const QVariant &row, const CompletionHandler &done)
+void deleteReportEntry(const QVariant &row, const CompletionHandler &done)
 {
-    const auto record = sourceList(row) == QLatin1String(allReports)  ? recordWithId<ReportCenter>(row)
-                        : sourceList(row) == QLatin1String(myReports) ? recordWithId<ReportMy>(row)
-                                                                      : recordWithId<ReportAudit>(row);
+    const auto record = sourceListOfRow(row) == QLatin1String(allReportsList)   ? createRecordWithId<ReportCenter>(row)
+                        : sourceListOfRow(row) == QLatin1String(ownReportsList) ? createRecordWithId<ReportMy>(row)
+                                                                                : createRecordWithId<ReportAudit>(row);
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
         ReportFacadeService::deleteGroupData(record, "*", done);
     else
         ReportFacadeService::deleteData(record, done);
 }
 
-void previewReport(const QVariant &row, const CompletionHandler &)
+void runReport(const QVariant &row, const CompletionHandler &)
 {
     const Num id = value(row, "id").toDouble();
     ReportUtil::RunOptions options;
     if (UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_GROUP)
         options.hotelId = 0;
-    if (sourceList(row) == QLatin1String(allReports))
+    if (sourceListOfRow(row) == QLatin1String(allReportsList))
         ReportUtil::previewByReportCenterId(id, options);
-    else if (sourceList(row) == QLatin1String(myReports))
+    else if (sourceListOfRow(row) == QLatin1String(ownReportsList))
         ReportUtil::previewByMyReportId(id, options);
     else
         ReportUtil::previewByReportAuditId(id);
 }
 
-void fetchDefinition(const QVariant &row, std::function<void(const ReportCenter &report)> handleReport)
+void fetchReportDefinition(const QVariant &row, std::function<void(const ReportCenter &report)> handleReport)
 {
     ReportFacadeService::getReportCenterByCode(
         reportCode(row), {UserManager::sessionContext(),
@@ -86,7 +86,7 @@ void fetchDefinition(const QVariant &row, std::function<void(const ReportCenter 
                           }});
 }
 
-ActionText<QVariant> requirePermission(const char *right, const char *refusal)
+ActionText<QVariant> refuseWithoutPermission(const char *right, const char *refusal)
 {
     return [=](const QVariant &) { return QString(UserManager::checkAuth(right) == u"1" ? "" : refusal); };
 }
@@ -97,15 +97,15 @@ class ReportSearch : public SelectAllInput
 {
 public:
     ReportSearch() { allowsInputMethod = true; }
-    QWidget *list = nullptr;
+    QWidget *reportList = nullptr;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
         if (event->key() != Qt::Key_Down && event->key() != Qt::Key_Up)
             return SelectAllInput::keyPressEvent(event);
-        list->setFocus(Qt::OtherFocusReason);
-        QCoreApplication::sendEvent(list, event);
+        reportList->setFocus(Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(reportList, event);
     }
 };
 
@@ -115,59 +115,60 @@ ReportClient::ReportClient()
     : searchText(new ReportSearch)
     , tabs(new ButtonBar({}, 120))
 {
-    list = new ListView(
-        {.source = [this](const ListQuery &, const ListCallback &answer) { loadLists(answer); },
+    reportList = new ListView(
+        {.source = [this](const ListQuery &, const ListCallback &answer) { fetchAllReportLists(answer); },
          .columns = {{"alias_code", "code", 90},
                      {"descript|descript_en", "report", 420},
                      {.field = "rep_category",
                       .title = "report_type",
                       .width = 140,
                       .text = [this](const QVariant &row) -> QVariant {
-                          for (const auto &category : categories)
+                          for (const auto &category : reportCategories)
                               if (category.code == value(row, "rep_category").toString())
                                   return LanguageUtil::localizedName(category.descript, category.descriptEn);
                           return {};
                       }}},
-         .identity = [](const QVariant &row) { return sourceList(row) + valueToText(value(row, "id")); },
+         .identity = [](const QVariant &row) { return sourceListOfRow(row) + valueToText(value(row, "id")); },
          .nameFields = "descript|descript_en",
          .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }});
     actions = new ListActions<>(
-        list,
-        {{.caption = "run", .icon = "ok", .isEnabled = &QVariant::isValid, .call = previewReport},
+        reportList,
+        {{.caption = "run", .icon = "ok", .isEnabled = &QVariant::isValid, .call = runReport},
          {.caption = "copy_report",
           .icon = "copy",
           .isEnabled = &QVariant::isValid,
           .call = [this](const QVariant &row, const CompletionHandler &done) { copyReport(row, done); }},
          {.caption = "add_label",
           .icon = "add",
-          .refusalReason = requirePermission("rep!a", "no_new_report_lim"),
+          .refusalReason = refuseWithoutPermission("rep!a", "no_new_report_lim"),
           .call = [this](const QVariant &,
                          const CompletionHandler &done) { editReport(newHotelRecord<ReportCenter>(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
-          .refusalReason = requirePermission("rep!m", "no_modify_report_lim"),
+          .refusalReason = refuseWithoutPermission("rep!m", "no_modify_report_lim"),
           .call =
               [this](const QVariant &row, const CompletionHandler &done) {
-                  fetchDefinition(row, [this, done](const ReportCenter &report) { editReport(report, done); });
+                  fetchReportDefinition(row, [this, done](const ReportCenter &report) { editReport(report, done); });
               }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
-          .refusalReason = requirePermission("rep!d", "no_delete_report_lim"),
+          .refusalReason = refuseWithoutPermission("rep!d", "no_delete_report_lim"),
           .question = "ok_want_delete_report",
-          .call = deleteEntry},
+          .call = deleteReportEntry},
          {.caption = "report_file_save",
           .icon = "download",
           .isEnabled = &QVariant::isValid,
           .call =
               [this](const QVariant &row, const CompletionHandler &) {
-                  fetchDefinition(row, [this](const ReportCenter &report) { ReportUtil::exportReport(this, report); });
+                  fetchReportDefinition(row,
+                                        [this](const ReportCenter &report) { ReportUtil::exportReport(this, report); });
               },
           .isInMoreMenu = true},
          {.caption = "report_file_read",
           .icon = "upload",
-          .refusalReason = requirePermission("rep!a", "no_new_report_lim"),
+          .refusalReason = refuseWithoutPermission("rep!a", "no_new_report_lim"),
           .call =
               [this](const QVariant &, const CompletionHandler &done) {
                   ReportUtil::parseReport(this,
@@ -183,23 +184,23 @@ ReportClient::ReportClient()
         "run");
     setRefreshEnable(true);
 
-    static_cast<ReportSearch *>(searchText)->list = list->grid;
+    static_cast<ReportSearch *>(searchText)->reportList = reportList->grid;
     setPlaceholder(searchText, "search_label");
     searchText->setMinimumWidth(Theme::size(180)); // if there are many categories, their tabs are shortened instead
     tabs->setMinimumWidth(Theme::size(180));
     connect(searchText, &QLineEdit::textChanged, this, [this] {
-        list->updateRows();
-        list->grid->selectRow(0);
+        reportList->updateRows();
+        reportList->grid->selectRow(0);
     });
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
-    connect(tabs, &ButtonBar::changed, list, &ListView::updateRows);
+    connect(tabs, &ButtonBar::changed, reportList, &ListView::updateRows);
     connect(tabs, &ButtonBar::pressed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
-    connect(list, &ListView::filled, this, [this] {
-        if (!list->grid->selectedItem().isValid() && list->grid->model()->rowCount() > 0)
-            list->grid->selectRow(0);
+    connect(reportList, &ListView::filled, this, [this] {
+        if (!reportList->grid->selectedItem().isValid() && reportList->grid->model()->rowCount() > 0)
+            reportList->grid->selectRow(0);
     });
-    followLanguage(this, [this] { showCategories(); });
-    Column{new ActionBar(actions), Row{noMargin, tabs, {searchText, 1}}, {list, 1}}.attachTo(this);
+    followLanguage(this, [this] { showCategoryTabs(); });
+    Column{new ActionBar(actions), Row{noMargin, tabs, {searchText, 1}}, {reportList, 1}}.attachTo(this);
 }
 
 void ReportClient::opened()
@@ -211,37 +212,37 @@ void ReportClient::opened()
 
 void ReportClient::refresh()
 {
-    list->reload();
+    reportList->reload();
     ReportFacadeService::getReportCategoryList({this, [this](const QList<ReportCategory> &found) {
-                                                    categories = found;
-                                                    showCategories();
-                                                    list->updateRows();
+                                                    reportCategories = found;
+                                                    showCategoryTabs();
+                                                    reportList->updateRows();
                                                     if (!found.isEmpty())
                                                         return;
-                                                    list->clear();
+                                                    reportList->clear();
                                                     TheAlert::show(Language::text("report_no_category"));
                                                 }});
 }
 
-void ReportClient::showCategories()
+void ReportClient::showCategoryTabs()
 {
-    if (categories.isEmpty())
+    if (reportCategories.isEmpty())
         return tabs->setTexts({});
     QStringList captions{"all_report", "rep_audit_catalog", "my_report"};
-    for (const auto &category : std::as_const(categories))
+    for (const auto &category : std::as_const(reportCategories))
         captions << LanguageUtil::localizedName(category.descript, category.descriptEn);
     tabs->setTexts(captions);
 }
 
 // Loads all three lists together, so that every tab is up to date.
-void ReportClient::loadLists(const ListCallback &answer)
+void ReportClient::fetchAllReportLists(const ListCallback &answer)
 {
-    const auto lists = std::make_shared<QList<QVariantList>>();
-    const auto collect = [=, this](const char *list) {
+    const auto loadedLists = std::make_shared<QList<QVariantList>>();
+    const auto createListCollector = [=, this](const char *list) {
         return Callback<QVariantList>{this, [=](const QVariantList &rows) {
-                                          *lists << tagWithList(list, rows);
-                                          if (lists->size() == 3)
-                                              answer(lists->at(0) + lists->at(1) + lists->at(2));
+                                          *loadedLists << tagWithList(list, rows);
+                                          if (loadedLists->size() == 3)
+                                              answer(loadedLists->at(0) + loadedLists->at(1) + loadedLists->at(2));
                                       }};
     };
     const HotelIds hotel;
@@ -251,29 +252,29 @@ void ReportClient::loadLists(const ListCallback &answer)
                                                                    if (found)
                                                                        CodeFacadeService::findListDataByMetaIdAndSql(
                                                                            found->id, 0, hotelCondition,
-                                                                           collect(allReports));
+                                                                           createListCollector(allReportsList));
                                                                }});
     const auto userCondition = bindSqlValues(u"a.report_user = ?", {UserManager::getUserCode()});
-    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", userCondition, collect(myReports));
-    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, collect(auditReports));
+    FCommonFacadeService::listBySyslistMeta({}, "reportMy_f", userCondition, createListCollector(ownReportsList));
+    FCommonFacadeService::listBySyslistMeta({}, "list_report_audit_f", {}, createListCollector(reportsToAuditList));
 }
 
 QVariantList ReportClient::filterRows(const QVariantList &rows) const
 {
     const int tab = tabs->selectedIndex();
-    const auto *selectedList = tab == 1 ? auditReports : tab == 2 ? myReports : allReports;
-    const auto category = categories.value(tab - 3).code;
+    const auto *selectedList = tab == 1 ? reportsToAuditList : tab == 2 ? ownReportsList : allReportsList;
+    const auto category = reportCategories.value(tab - 3).code;
     const auto typedText = searchText->text().trimmed();
     QSet<QString> availableCodes;
     for (const auto &row : rows)
-        if (sourceList(row) == QLatin1String(allReports))
+        if (sourceListOfRow(row) == QLatin1String(allReportsList))
             availableCodes << reportCode(row);
     QVariantList matches;
     for (const auto &row : rows) {
         const auto containsText = [&](const char *field) {
             return value(row, field).toString().contains(typedText, Qt::CaseInsensitive);
         };
-        if (sourceList(row) == QLatin1String(selectedList) && availableCodes.contains(reportCode(row)) &&
+        if (sourceListOfRow(row) == QLatin1String(selectedList) && availableCodes.contains(reportCode(row)) &&
             (category.isEmpty() || value(row, "rep_category") == category) &&
             (containsText("alias_code") || containsText("descript") || containsText("descript_en")))
             matches << row;
@@ -290,18 +291,18 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
     if (report.isHalt.isEmpty())
         report.isHalt = "F";
     const bool isSystem = report.isSys == u"T" && !report.isNew();
-    auto *code = new QLineEdit;
-    auto *definition = new QPlainTextEdit;
-    definition->setMinimumHeight(Theme::size(190));
-    definition->setTabChangesFocus(true);
-    auto policy = definition->sizePolicy();
+    auto *codeInput = new QLineEdit;
+    auto *definitionInput = new QPlainTextEdit;
+    definitionInput->setMinimumHeight(Theme::size(190));
+    definitionInput->setTabChangesFocus(true);
+    auto policy = definitionInput->sizePolicy();
     policy.setHorizontalStretch(1);
-    definition->setSizePolicy(policy);
-    auto *note = new QLabel;
-    setText(note, "system_report_not_modify");
-    setStyleClass(note, "muted");
-    const auto save = [code](ReportCenter edited, const ReportCenter &loaded,
-                             const RecordStore<ReportCenter>::SaveCallback &saved) {
+    definitionInput->setSizePolicy(policy);
+    auto *systemReportNote = new QLabel;
+    setText(systemReportNote, "system_report_not_modify");
+    setStyleClass(systemReportNote, "muted");
+    const auto saveReport = [codeInput](ReportCenter edited, const ReportCenter &loaded,
+                                        const RecordStore<ReportCenter>::SaveCallback &saved) {
         edited.modifyDatetime = DateUtils::serverTime();
         if (edited.isNew())
             edited.createDatetime = edited.modifyDatetime;
@@ -309,48 +310,48 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
             if (!edited.isNew())
                 return ReportFacadeService::updateData(QVariant::fromValue(edited), saved);
             // Gives every role the usual rights for the new report.
-            FCommonFacadeService::listBySyslistMeta({}, "roleGrid_f", {},
-                                                    {code, [=](const QVariantList &roles) {
-                                                         QVariantMap levels;
-                                                         for (const auto &role : roles)
-                                                             levels[value(role, "code").toString()] = "3";
-                                                         FReportFacadeService::saveReportCenter(edited, levels, saved);
-                                                     }});
+            FCommonFacadeService::listBySyslistMeta(
+                {}, "roleGrid_f", {}, {codeInput, [=](const QVariantList &roles) {
+                                           QVariantMap accessLevelByRole;
+                                           for (const auto &role : roles)
+                                               accessLevelByRole[value(role, "code").toString()] = "3";
+                                           FReportFacadeService::saveReportCenter(edited, accessLevelByRole, saved);
+                                       }});
         };
         if (edited.code == loaded.code)
             return storeReport();
         // Another report may already have the new code.
         ReportFacadeService::getReportCenterByCode(
-            edited.code,
-            {code, [=](const std::optional<ReportCenter> &existing) {
-                 if (existing)
-                     rejectField(code, LanguageUtil::getMessage(Language::text("yet_exist_code_report"), edited.code));
-                 else
-                     storeReport();
-             }});
+            edited.code, {codeInput, [=](const std::optional<ReportCenter> &existing) {
+                              if (existing)
+                                  rejectField(codeInput, LanguageUtil::getMessage(
+                                                             Language::text("yet_exist_code_report"), edited.code));
+                              else
+                                  storeReport();
+                          }});
     };
     const RecordStore<ReportCenter> reportStore{
         .find = [](const ReportCenter &record,
                    const auto &current) { ReportFacadeService::getReportCenterByCode(record.code, current); },
-        .add = [save](const ReportCenter &edited, const auto &saved) { save(edited, {}, saved); },
-        .change = save};
+        .add = [saveReport](const ReportCenter &edited, const auto &saved) { saveReport(edited, {}, saved); },
+        .change = saveReport};
     auto *dialog = new FormDialog(
         report.isNew() ? "add_report" : "edite_report", report,
-        QList<FormField>{{"repCategory", "fen_cate",
-                          new SuggestDataInput(SuggestCodeDescript, serverList("reportCenterCategory_f")),
-                          FieldRules{.check = required("report_type_not_null")}},
-                         {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
-                         {"code", "report_code", code, FieldRules{.check = required("code_not_null")}},
-                         {"descriptEn", "en_name", new QLineEdit},
-                         {"aliasCode", "report_alias", new QLineEdit},
-                         {"paramWin", "qod_arg_set", new QLineEdit},
-                         {"repType", "report_mark", new QLineEdit},
-                         {"listOrder", "rates_order", new CusNumericStepper},
-                         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
-                         {"isSys", nullptr, new CheckBoxX("report_is_system")},
-                         {"repDefine", "report_content", definition, FieldRules{.wide = true}},
-                         {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
-                         {"", nullptr, note, FieldRules{.wide = true, .isShown = [isSystem] { return isSystem; }}}} +
+        QList<FormField>{
+            {"repCategory", "fen_cate", new SuggestDataInput(SuggestCodeDescript, serverList("reportCenterCategory_f")),
+             FieldRules{.check = required("report_type_not_null")}},
+            {"descript", "descript", new QLineEdit, FieldRules{.check = required("zh_name_not_null")}},
+            {"code", "report_code", codeInput, FieldRules{.check = required("code_not_null")}},
+            {"descriptEn", "en_name", new QLineEdit},
+            {"aliasCode", "report_alias", new QLineEdit},
+            {"paramWin", "qod_arg_set", new QLineEdit},
+            {"repType", "report_mark", new QLineEdit},
+            {"listOrder", "rates_order", new CusNumericStepper},
+            {"isHalt", nullptr, new CheckBoxX("cm_halt_label")},
+            {"isSys", nullptr, new CheckBoxX("report_is_system")},
+            {"repDefine", "report_content", definitionInput, FieldRules{.wide = true}},
+            {"remark", "remark", new QLineEdit, FieldRules{.wide = true}},
+            {"", nullptr, systemReportNote, FieldRules{.wide = true, .isShown = [isSystem] { return isSystem; }}}} +
             (report.isNew() ? QList<FormField>() : createdAndModifiedFields(QVariant::fromValue(report))),
         reportStore, 2);
     dialog->fields->lockAll("system", isSystem);
@@ -360,9 +361,9 @@ void ReportClient::editReport(ReportCenter report, const CompletionHandler &done
 
 void ReportClient::copyReport(const QVariant &row, const CompletionHandler &done)
 {
-    const auto copyTo = [row](const QString &target, const CompletionHandler &copied) {
-        fetchDefinition(row, [=](const ReportCenter &report) {
-            if (target == QLatin1String(myReports)) {
+    const auto copyReportToList = [row](const QString &target, const CompletionHandler &copied) {
+        fetchReportDefinition(row, [=](const ReportCenter &report) {
+            if (target == QLatin1String(ownReportsList)) {
                 auto entry = newHotelRecord<ReportMy>();
                 entry.hotelId = report.hotelId;
                 entry.reportCode = report.code;
@@ -384,11 +385,12 @@ void ReportClient::copyReport(const QVariant &row, const CompletionHandler &done
                  }});
         });
     };
-    auto *dialog = new FormDialog(
-        "copy_report", QVariantMap{{"target", myReports}},
-        {{"target", "copy_to_colon", new ChoiceBox({{myReports, "my_report"}, {auditReports, "rep_audit_catalog"}})}},
-        [copyTo](const QVariantMap &formValues, const CompletionHandler &copied) {
-            copyTo(formValues["target"].toString(), copied);
-        });
+    auto *dialog =
+        new FormDialog("copy_report", QVariantMap{{"target", ownReportsList}},
+                       {{"target", "copy_to_colon",
+                         new ChoiceBox({{ownReportsList, "my_report"}, {reportsToAuditList, "rep_audit_catalog"}})}},
+                       [copyReportToList](const QVariantMap &formValues, const CompletionHandler &copied) {
+                           copyReportToList(formValues["target"].toString(), copied);
+                       });
     dialog->open(done);
 }

@@ -18,8 +18,8 @@ public:
     bool opensNewRecord() const override { return true; }
 
 private:
-    void loadLists(const ListCallback &answer);
-    void showCategories();
+    void fetchAllReportLists(const ListCallback &answer);
+    void showCategoryTabs();
     QVariantList filterRows(const QVariantList &rows) const;
 
     void editReport(ReportCenter report, const CompletionHandler &done);
@@ -28,7 +28,7 @@ private:
     QLineEdit *const searchText;
     ButtonBar *const tabs;
     // Each category has a tab, after the tabs for all reports, reports to audit and the user's own reports.
-    QList<ReportCategory> categories;
-    ListView *list;
+    QList<ReportCategory> reportCategories;
+    ListView *reportList;
     ActionList *actions;
 };

@@ -17,7 +17,7 @@ namespace ReportUtil {
 
 namespace {
 
-void preview(const ReportCenter &report, const RunOptions &options, const QVariant &parameters)
+void openReportViewer(const ReportCenter &report, const RunOptions &options, const QVariant &parameters)
 {
     ReportRequest request;
     request.reportDescript = LanguageUtil::localizedName(report.descript, report.descriptEn);
@@ -31,17 +31,20 @@ void preview(const ReportCenter &report, const RunOptions &options, const QVaria
 
 void promptAndPreview(const ReportCenter &report, const RunOptions &options)
 {
-    const auto prompt = parameterPrompt(report);
-    if (prompt && prompt->parameters.isEmpty())
-        return preview(report, options, {});
-    const auto dialog = prompt ? ReportDialogRegistry::lookup(prompt->dialog, prompt->parameters) : std::nullopt;
-    if (!dialog)
+    const auto parameterDefinition = parameterPrompt(report);
+    if (parameterDefinition && parameterDefinition->parameters.isEmpty())
+        return openReportViewer(report, options, {});
+    const auto dialogSpec =
+        parameterDefinition ? ReportDialogRegistry::lookup(parameterDefinition->dialog, parameterDefinition->parameters)
+                            : std::nullopt;
+    if (!dialogSpec)
         return void(TheAlert::show(Language::text("arg_input_win_mb_no_succ_load")));
-    promptForParams(*dialog, {UserManager::sessionContext(),
-                              [=](const QVariantMap &parameters) { preview(report, options, parameters); }});
+    promptForParams(*dialogSpec, {UserManager::sessionContext(), [=](const QVariantMap &parameters) {
+                                      openReportViewer(report, options, parameters);
+                                  }});
 }
 
-Callback<std::optional<ReportCenter>> previewWhenLoaded(const RunOptions &options)
+Callback<std::optional<ReportCenter>> createPreviewCallback(const RunOptions &options)
 {
     return {UserManager::sessionContext(), [options](const std::optional<ReportCenter> &report) {
                 if (report)
@@ -60,7 +63,7 @@ void previewReportCenter(const ReportCenter &report, const RunOptions &options)
         {UserManager::sessionContext(),
          [=] {
              if (options.paramMap)
-                 preview(report, options, *options.paramMap);
+                 openReportViewer(report, options, *options.paramMap);
              else
                  promptAndPreview(report, options);
          }},
@@ -72,29 +75,29 @@ void previewReportCenter(const ReportCenter &report, const RunOptions &options)
 
 void previewByReportCenterCode(const QString &code, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByCode(code, previewWhenLoaded(options));
+    ReportFacadeService::getReportCenterByCode(code, createPreviewCallback(options));
 }
 
 void previewByReportCenterId(Num report, const RunOptions &options)
 {
     ReportCenter query;
     query.id = report;
-    ReportFacadeService::loadData(query, previewWhenLoaded(options));
+    ReportFacadeService::loadData(query, createPreviewCallback(options));
 }
 
 void previewByMyReportId(Num entry, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByMyReportId(entry, previewWhenLoaded(options));
+    ReportFacadeService::getReportCenterByMyReportId(entry, createPreviewCallback(options));
 }
 
 void previewByReportAuditId(Num entry, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByReportAuditId(entry, previewWhenLoaded(options));
+    ReportFacadeService::getReportCenterByReportAuditId(entry, createPreviewCallback(options));
 }
 
 void previewByExpressReportId(Num entry, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByExpressReportId(entry, previewWhenLoaded(options));
+    ReportFacadeService::getReportCenterByExpressReportId(entry, createPreviewCallback(options));
 }
 
 void exportReport(QWidget *parent, const ReportCenter &report)

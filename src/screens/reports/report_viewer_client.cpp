@@ -17,25 +17,26 @@
 ReportViewerClient::ReportViewerClient()
     : exportBtn(pushButton("export", this, [this] { openFormatMenu(); }))
 {
-    auto *printBtn = pushButton("print", this, [this] { print(false); });
+    auto *printBtn = pushButton("print", this, [this] { printReport(false); });
     setStyleClass(printBtn, "primary");
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
-    view = new ReportView({exportBtn, pushButton("print_page", this, [this] { print(true); }), printBtn});
-    Column{noMargin, {view, 1}}.attachTo(this);
+    reportView = new ReportView({exportBtn, pushButton("print_page", this, [this] { printReport(true); }), printBtn});
+    Column{noMargin, {reportView, 1}}.attachTo(this);
 }
 
 void ReportViewerClient::dealWithData(const QVariant &data)
 {
     if (data.isValid())
-        request = toRecord<ReportRequest>(data);
+        displayedRequest = toRecord<ReportRequest>(data);
 }
 
 // Loads the report whenever the user opens the screen or returns to it.
 void ReportViewerClient::opened()
 {
     exportBtn->setVisible(UserManager::checkAuth("rep!out,rep!sa", true) == u"1");
-    view->open(
-        [reportRequest = request](const ReportPages::PageRange &pages, const ReportView::PagesCallback &answer) {
+    reportView->open(
+        [reportRequest = displayedRequest](const ReportPages::PageRange &pages,
+                                           const ReportView::PagesCallback &answer) {
             ReportFacadeService::getXmlReportByHotelId({UserManager::getHotelGroupId(), reportRequest.hotelId},
                                                        reportRequest.reportCode, reportRequest.listMetaCode,
                                                        reportRequest.filterSql, reportRequest.paramMap, pages.first,
@@ -45,37 +46,37 @@ void ReportViewerClient::opened()
                                                                     }});
         },
         PageZoom::fromOption(optionValue("system", "report_scaling")));
-    view->setFocus(Qt::OtherFocusReason);
+    reportView->setFocus(Qt::OtherFocusReason);
 }
 
-void ReportViewerClient::print(bool onlyShownPage)
+void ReportViewerClient::printReport(bool onlyShownPage)
 {
     if (PrinterUtil::isInAppPrint()) {
-        view->print(request.reportDescript, 1,
-                    {this,
-                     [](bool isPrinted) {
-                         if (!isPrinted)
-                             TheAlert::show(LanguageUtil::getMessage(Language::text("print_faild"),
-                                                                     Language::text("printer_missing")));
-                     }},
-                    onlyShownPage ? ReportView::ShownPage : ReportView::AllPages);
+        reportView->print(displayedRequest.reportDescript, 1,
+                          {this,
+                           [](bool isPrinted) {
+                               if (!isPrinted)
+                                   TheAlert::show(LanguageUtil::getMessage(Language::text("print_faild"),
+                                                                           Language::text("printer_missing")));
+                           }},
+                          onlyShownPage ? ReportView::ShownPage : ReportView::AllPages);
         return;
     }
-    auto parameters = request.paramMap.toMap();
+    auto parameters = displayedRequest.paramMap.toMap();
     if (onlyShownPage)
-        parameters["startpage"] = parameters["endpage"] = view->shownPage();
+        parameters["startpage"] = parameters["endpage"] = reportView->shownPage();
     auto origin = DeskDevices::commandOrigin();
-    origin.hotelId = request.hotelId;
-    DeskDevices::print(IntSocketUtil::printReport(origin, {.code = request.reportCode,
-                                                           .listMetaCode = request.listMetaCode,
-                                                           .filterSql = request.filterSql,
+    origin.hotelId = displayedRequest.hotelId;
+    DeskDevices::print(IntSocketUtil::printReport(origin, {.code = displayedRequest.reportCode,
+                                                           .listMetaCode = displayedRequest.listMetaCode,
+                                                           .filterSql = displayedRequest.filterSql,
                                                            .parameters = parameters}),
-                       request.reportDescript);
+                       displayedRequest.reportDescript);
 }
 
 void ReportViewerClient::openFormatMenu()
 {
-    auto *menu = new CalloutPanel;
+    auto *formatMenu = new CalloutPanel;
     Column buttons{};
     constexpr struct
     {
@@ -84,18 +85,18 @@ void ReportViewerClient::openFormatMenu()
         {"report_as_pdf", "PDF", "pdf"}, {"report_as_excel", "EXCEL", "xls"}, {"report_as_word", "WORD", "doc"}};
     for (const auto &choice : formats)
         buttons->addWidget(
-            menu->makeActionButton(choice.text, [this, choice] { exportAs(choice.format, choice.suffix); }));
-    buttons.attachTo(menu->content());
-    menu->arrowStyle = "top";
-    menu->open(exportBtn);
+            formatMenu->makeActionButton(choice.text, [this, choice] { exportAs(choice.format, choice.suffix); }));
+    buttons.attachTo(formatMenu->content());
+    formatMenu->arrowStyle = "top";
+    formatMenu->open(exportBtn);
 }
 
 void ReportViewerClient::exportAs(const QString &format, const QString &suffix)
 {
     ReportFacadeService::exportToFileByHotelId(
-        {UserManager::getHotelGroupId(), request.hotelId}, format, request.reportCode, request.listMetaCode,
-        request.filterSql, request.paramMap,
-        {this, [this, name = request.reportDescript + u'.' + suffix](ROResult file) {
+        {UserManager::getHotelGroupId(), displayedRequest.hotelId}, format, displayedRequest.reportCode,
+        displayedRequest.listMetaCode, displayedRequest.filterSql, displayedRequest.paramMap,
+        {this, [this, name = displayedRequest.reportDescript + u'.' + suffix](ROResult file) {
              CompressedUtil::tryDecompressROResult(file);
              if (const auto content = file.result.toByteArray(); !content.isEmpty())
                  FileUtil::saveFile(this, name, content);

@@ -15,15 +15,15 @@ public:
     ReportViewerClient();
 
     void dealWithData(const QVariant &data) override;
-    QVariant returnHistroyData() override { return QVariant::fromValue(request); }
+    QVariant returnHistroyData() override { return QVariant::fromValue(displayedRequest); }
     void opened() override;
 
 private:
-    void print(bool onlyShownPage);
+    void printReport(bool onlyShownPage);
     void openFormatMenu();
     void exportAs(const QString &format, const QString &suffix);
 
-    ReportRequest request;
+    ReportRequest displayedRequest;
     QPushButton *exportBtn;
-    ReportView *view;
+    ReportView *reportView;
 };

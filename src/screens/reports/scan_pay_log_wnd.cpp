@@ -17,18 +17,18 @@
 
 namespace {
 
-GridColumn textColumn(const char *title, int width, QString (*toText)(const QVariant &row))
+GridColumn createTextColumn(const char *title, int width, QString (*toText)(const QVariant &row))
 {
     return {.title = title, .width = width, .text = toText};
 }
 
-void findReceivable(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
+void findReceivableOfPayment(const QVariant &row, const Callback<QList<ArAccountDto>> &found)
 {
     const HotelIdTexts hotel(value(row, "hotelGroupId").toDouble(), value(row, "hotelId").toDouble());
     ArAccountFacade::findArAccountInfo(Num(value(row, "masterId").toDouble()).toString(), hotel, found);
 }
 
-void findStay(const QVariant &row, const Callback<std::optional<MasterBase>> &found)
+void findStayOfPayment(const QVariant &row, const Callback<std::optional<MasterBase>> &found)
 {
     MasterFacadeService::findMasterBaseByMasterBaseId(Num(value(row, "masterId").toDouble()).toString(), found);
 }
@@ -45,13 +45,13 @@ ScanPayLogWnd::ScanPayLogWnd()
     , accntType(new ChoiceBox({{"AR", "scan_log_receivable"}, {"FO", "scan_log_desk"}}))
     , dateStart(new DateField)
     , dateEnd(new DateField)
-    , list(new ListView(
+    , paymentList(new ListView(
           {.source = [this](const ListQuery &query, const ListCallback &show) { fetchPayments(query, show); },
-           .columns = {textColumn("scan_log_channel", 90, ScanLog::channelText),
-                       textColumn("status", 100, ScanLog::statusText),
+           .columns = {createTextColumn("scan_log_channel", 90, ScanLog::channelText),
+                       createTextColumn("status", 100, ScanLog::statusText),
                        {"createDatetime", "datetime", 155, GridColumn::Text, "YYYY-MM-DD JJ:NN:SS"},
-                       textColumn("scan_log_kind", 170, ScanLog::kindText),
-                       textColumn("scan_log_account", 90, ScanLog::accountText),
+                       createTextColumn("scan_log_kind", 170, ScanLog::kindText),
+                       createTextColumn("scan_log_account", 90, ScanLog::accountText),
                        {"accnt", "accounts", 95},
                        amountColumn("totalFee", "amount", 80),
                        {"hotelOutId", "scan_pay_trade_no", 200}},
@@ -66,90 +66,91 @@ ScanPayLogWnd::ScanPayLogWnd()
     dateStart->followBizDate();
     dateEnd->followBizDate();
     auto *actions = new ListActions(
-        list, {{.caption = "scan_log_mend",
-                .icon = "repair",
-                .permission = ScanLog::requiredPermission,
-                .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
-                .call = [this](const QVariant &row, const CompletionHandler &) { repair(row); }},
-               quitAction("close_label")});
-    connect(list->grid, &Grid::picked, this, &ScanPayLogWnd::openAccount);
-    Column{noMargin, new ActionBar(actions), {list, 1}}.attachTo(this);
+        paymentList, {{.caption = "scan_log_mend",
+                       .icon = "repair",
+                       .permission = ScanLog::requiredPermission,
+                       .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "scan_log_choose"; },
+                       .call = [this](const QVariant &row, const CompletionHandler &) { checkAndPostPayment(row); }},
+                      quitAction("close_label")});
+    connect(paymentList->grid, &Grid::picked, this, &ScanPayLogWnd::openAccountOfPayment);
+    Column{noMargin, new ActionBar(actions), {paymentList, 1}}.attachTo(this);
 }
 
 void ScanPayLogWnd::opened()
 {
     for (auto *box : {scanStatus, scanChannel, accntType})
         box->setCurrentIndex(0);
-    list->setFocus();
+    paymentList->setFocus();
 }
 
 void ScanPayLogWnd::fetchPayments(const ListQuery &query, const ListCallback &show)
 {
-    const auto repaired = std::exchange(lastRepaired, {});
-    const auto day = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
-    if (const auto error = ScanLog::periodError(day("from"), day("to")); !error.isEmpty())
+    const auto postedPayment = std::exchange(lastPostedPayment, {});
+    const auto searchedDay = [&](const char *field) { return query.fields.value(field).toDateTime().date(); };
+    if (const auto error = ScanLog::periodError(searchedDay("from"), searchedDay("to")); !error.isEmpty())
         return void(TheAlert::show(error, {}));
-    const auto from = day("from").startOfDay(), end = day("to").addDays(1).startOfDay();
+    const auto from = searchedDay("from").startOfDay(), end = searchedDay("to").addDays(1).startOfDay();
     const auto status = query.fields["status"].toString();
-    const Callback<QVariantList> showResult{openContext(), [=](const QVariantList &rows) {
-                                                show(rows);
-                                                if (repaired.isValid())
-                                                    TheAlert::show(ScanLog::repairResultText(repaired, rows), {});
-                                            }};
+    const Callback<QVariantList> showPayments{openContext(), [=](const QVariantList &rows) {
+                                                  show(rows);
+                                                  if (postedPayment.isValid())
+                                                      TheAlert::show(ScanLog::repairResultText(postedPayment, rows),
+                                                                     {});
+                                              }};
     if (status.contains("FREEZE")) {
         // Only Alipay payments in guests' folios can hold an amount, so the other two filters are set to these.
         accntType->setValue("FO");
         scanChannel->setValue("ALIPAY");
-        return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, selectAccnt, showResult);
+        return AccreditFacadeService::findAlipayAuthLog({}, from, end, status, selectAccnt, showPayments);
     }
     ScanPayFacadeService::listScanPayLogDto({}, from, end, query.fields["channel"].toString(), status, selectAccnt,
                                             fromType == u"ALL" ? query.fields["accntType"].toString() : fromType,
-                                            showResult);
+                                            showPayments);
 }
 
-void ScanPayLogWnd::repair(const QVariant &row)
+void ScanPayLogWnd::checkAndPostPayment(const QVariant &row)
 {
     if (ScanLog::requiredPermission(row).isEmpty() || ScanLog::accountText(row).isEmpty())
         return;
     const Callback<QString> handleResult{openContext(), [this, row](const QString &error) {
                                              if (!error.isEmpty())
                                                  return void(TheAlert::show(error, {}));
-                                             lastRepaired = row;
-                                             list->reload();
+                                             lastPostedPayment = row;
+                                             paymentList->reload();
                                          }};
-    const Callback<> repairPayment{openContext(), [=] { ScanLog::repair(row, handleResult, showFault(qApp)); }};
+    const Callback<> postMissingPayment{openContext(), [=] { ScanLog::repair(row, handleResult, showFault(qApp)); }};
     const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (value(row, "accntType").toString() == u"AR")
-        return findReceivable(row, {openContext(), [=](const QList<ArAccountDto> &accounts) {
-                                        accounts.isEmpty() ? showMissingAccount() : repairPayment();
-                                    }});
-    findStay(row, {openContext(), [=](const std::optional<MasterBase> &stay) {
-                       if (!stay)
-                           return showMissingAccount();
-                       if (stay->sta != u"O")
-                           return repairPayment();
-                       TheAlert::confirm(Language::text("scan_log_has_left"), repairPayment);
-                   }});
+        return findReceivableOfPayment(row, {openContext(), [=](const QList<ArAccountDto> &accounts) {
+                                                 accounts.isEmpty() ? showMissingAccount() : postMissingPayment();
+                                             }});
+    findStayOfPayment(row, {openContext(), [=](const std::optional<MasterBase> &stay) {
+                                if (!stay)
+                                    return showMissingAccount();
+                                if (stay->sta != u"O")
+                                    return postMissingPayment();
+                                TheAlert::confirm(Language::text("scan_log_has_left"), postMissingPayment);
+                            }});
 }
 
-void ScanPayLogWnd::openAccount(const QVariant &row)
+void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
 {
     if (ScanLog::accountText(row).isEmpty())
         return;
     if (value(row, "accntType").toString() == u"AR")
-        return findReceivable(row, {openContext(), [](const QList<ArAccountDto> &accounts) {
-                                        if (accounts.isEmpty())
-                                            TheAlert::show(Language::text("scan_log_no_receivable"), {});
-                                        else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
-                                            showMissingFeature("ar_manage_model");
-                                        else
-                                            Views::openClient(StaticConst::CLIENT_ARACCOUNT,
-                                                              QVariant::fromValue(accounts.first()));
-                                    }});
-    findStay(row, {openContext(), [row](const std::optional<MasterBase> &stay) {
-                       if (stay)
-                           openStay(stay->id);
-                       else
-                           openStay(value(row, "accnt").toDouble(), OpenStay::History);
-                   }});
+        return findReceivableOfPayment(row, {openContext(), [](const QList<ArAccountDto> &accounts) {
+                                                 if (accounts.isEmpty())
+                                                     TheAlert::show(Language::text("scan_log_no_receivable"), {});
+                                                 else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
+                                                     showMissingFeature("ar_manage_model");
+                                                 else
+                                                     Views::openClient(StaticConst::CLIENT_ARACCOUNT,
+                                                                       QVariant::fromValue(accounts.first()));
+                                             }});
+    findStayOfPayment(row, {openContext(), [row](const std::optional<MasterBase> &stay) {
+                                if (stay)
+                                    openStay(stay->id);
+                                else
+                                    openStay(value(row, "accnt").toDouble(), OpenStay::History);
+                            }});
 }

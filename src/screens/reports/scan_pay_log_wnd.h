@@ -26,13 +26,13 @@ public:
 
 private:
     void fetchPayments(const ListQuery &query, const ListCallback &show);
-    void repair(const QVariant &row);
-    void openAccount(const QVariant &row);
+    void checkAndPostPayment(const QVariant &row);
+    void openAccountOfPayment(const QVariant &row);
 
-    QVariant lastRepaired; // the payment that the user has just posted, until the result is shown
+    QVariant lastPostedPayment; // the payment that the user has just posted, until the result is shown
     ChoiceBox *scanStatus, *scanChannel, *accntType;
     DateField *dateStart, *dateEnd;
-    ListView *list;
+    ListView *paymentList;
 };
 
 class ScanPayLogClient : public HistroyClient

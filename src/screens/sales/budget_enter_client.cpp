@@ -20,10 +20,10 @@ using namespace BudgetFacadeService;
 
 namespace {
 
-const ChoiceBox::Choices inputTypes{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
+const ChoiceBox::Choices budgetInputTypes{{"M", "budget_by_month"}, {"D", "budget_by_day"}};
 
 // Fills the box with the current year, and five years before and after it.
-void fillYears(QComboBox *box)
+void addYearChoices(QComboBox *box)
 {
     const int currentYear = DateUtils::bizDate.value().date().year();
     box->clear();
@@ -32,16 +32,19 @@ void fillYears(QComboBox *box)
     box->setCurrentText(QString::number(currentYear));
 }
 
-QComboBox *yearBox()
+QComboBox *createYearBox()
 {
     auto *box = new QComboBox;
-    fillYears(box);
+    addYearChoices(box);
     return box;
 }
 
-QString itemKey(const QVariant &row) { return value(row, "category").toString() + value(row, "itemCode").toString(); }
+QString budgetItemKey(const QVariant &row)
+{
+    return value(row, "category").toString() + value(row, "itemCode").toString();
+}
 
-const QList<GridColumn> itemColumns{
+const QList<GridColumn> budgetItemColumns{
     {"group", "serial_number", 45},
     choiceColumn("category", "budget_kind", 95, {{"rep_jour", "budget_of_report"}, {"custom", "budget_of_hotel"}}),
     {"item", "budget_item", 180},
@@ -69,23 +72,23 @@ void saveBudgetValue(const CellValue &cell, const Callback<> &stored)
 
 void fetchBudgetValue(const CellValue &cell, const Callback<QVariant> &found)
 {
-    const auto find = [=](const QList<BudgetDto> &items) {
+    const auto returnCurrentValue = [=](const QList<BudgetDto> &items) {
         for (const auto &item : items)
-            if (const auto row = QVariant::fromValue(item); itemKey(row) == itemKey(cell.row))
+            if (const auto row = QVariant::fromValue(item); budgetItemKey(row) == budgetItemKey(cell.row))
                 return found(value(row, cell.field));
         found({});
     };
-    listBudgetValues("", "", cell.sheet, "", true, {UserManager::sessionContext(), find});
+    listBudgetValues("", "", cell.sheet, "", true, {UserManager::sessionContext(), returnCurrentValue});
 }
 
-void listDays(const QString &item, const QDate &month, const Callback<QList<BudgetDto>> &show)
+void fetchBudgetOfDays(const QString &item, const QDate &month, const Callback<QList<BudgetDto>> &show)
 {
     // The server counts the months from 0.
     listBudgetValuesByMonth("", item, QString::number(month.year()), QString::number(month.month() - 1), true, show);
 }
 
 // Functions for a sheet that shows the days of a month in rows of seven, so that the month fits on the screen.
-struct BudgetWeek
+struct BudgetWeekRows
 {
     static QVariantList splitIntoWeeks(const QVariant &item, int days)
     {
@@ -94,12 +97,12 @@ struct BudgetWeek
             const int last = std::min(first + 6, days);
             QVariantMap week{{"item", item}, {"first", first}, {"days", QString("%1 – %2").arg(first).arg(last)}};
             for (int day = first; day <= last; ++day)
-                week["value" + QString::number(day - first + 1)] = value(item, dayField(day));
+                week["value" + QString::number(day - first + 1)] = value(item, dayValueField(day));
             weeks << week;
         }
         return weeks;
     }
-    static QByteArray dayField(int day) { return "value" + QByteArray::number(day); }
+    static QByteArray dayValueField(int day) { return "value" + QByteArray::number(day); }
     static int dayOfMonth(const QVariant &week, const QByteArray &field)
     {
         return value(week, "first").toInt() + field.mid(int(qstrlen("value"))).toInt() - 1;
@@ -108,7 +111,7 @@ struct BudgetWeek
     {
         Money total = 0;
         for (int i = 1; i <= 7; ++i)
-            total += Money(value(week, dayField(i)).toDouble());
+            total += Money(value(week, dayValueField(i)).toDouble());
         return total;
     }
     static Money total(const QVariantList &weeks)
@@ -116,21 +119,21 @@ struct BudgetWeek
         return std::accumulate(weeks.begin(), weeks.end(), Money(0),
                                [](Money sum, const QVariant &week) { return sum + total(week); });
     }
-    static void store(const CellValue &cell, const Callback<> &stored)
+    static void saveDayValue(const CellValue &cell, const Callback<> &stored)
     {
-        const auto field = dayField(dayOfMonth(cell.row, cell.field));
+        const auto field = dayValueField(dayOfMonth(cell.row, cell.field));
         auto item = value(cell.row, "item");
         setValue(item, field, value(cell.row, cell.field));
         saveBudgetValue({cell.sheet, item, field, cell.name}, stored);
     }
-    static void find(const CellValue &cell, const Callback<QVariant> &found)
+    static void fetchDayValue(const CellValue &cell, const Callback<QVariant> &found)
     {
         const auto month = QDate::fromString(cell.sheet.left(6), "yyyyMM");
-        const auto field = dayField(dayOfMonth(cell.row, cell.field));
-        listDays(value(value(cell.row, "item"), "itemCode").toString(), month,
-                 {UserManager::sessionContext(), [=](const QList<BudgetDto> &items) {
-                      found(items.isEmpty() ? QVariant() : value(QVariant::fromValue(items.first()), field));
-                  }});
+        const auto field = dayValueField(dayOfMonth(cell.row, cell.field));
+        fetchBudgetOfDays(value(value(cell.row, "item"), "itemCode").toString(), month,
+                          {UserManager::sessionContext(), [=](const QList<BudgetDto> &items) {
+                               found(items.isEmpty() ? QVariant() : value(QVariant::fromValue(items.first()), field));
+                           }});
     }
 };
 
@@ -143,45 +146,45 @@ public:
         : updateMonth(updateMonth)
     {
         const auto code = value(item, "itemCode").toString();
-        const auto fetchDays = [=, this](const QString &, const ListCallback &show) {
-            listDays(code, month,
-                     {this, [=, this](const QList<BudgetDto> &rows) {
-                          if (rows.isEmpty())
-                              return show({});
-                          if (!originalTotal)
-                              originalTotal = rows.first().total();
-                          show(BudgetWeek::splitIntoWeeks(QVariant::fromValue(rows.first()), month.daysInMonth()));
-                      }});
+        const auto fetchWeeks = [=, this](const QString &, const ListCallback &show) {
+            fetchBudgetOfDays(code, month, {this, [=, this](const QList<BudgetDto> &rows) {
+                                                if (rows.isEmpty())
+                                                    return show({});
+                                                if (!originalTotal)
+                                                    originalTotal = rows.first().total();
+                                                show(BudgetWeekRows::splitIntoWeeks(QVariant::fromValue(rows.first()),
+                                                                                    month.daysInMonth()));
+                                            }});
         };
         days = new AutoSaveSheet(
-            {.source = fetchDays,
+            {.source = fetchWeeks,
              .identity = "first",
-             .nameColumns = {{"days", "date", 80},
-                             {.field = "total",
-                              .title = "total",
-                              .width = 120,
-                              .text =
-                                  [](const QVariant &week) { return QVariant::fromValue(BudgetWeek::total(week)); }}},
+             .nameColumns =
+                 {{"days", "date", 80},
+                  {.field = "total",
+                   .title = "total",
+                   .width = 120,
+                   .text = [](const QVariant &week) { return QVariant::fromValue(BudgetWeekRows::total(week)); }}},
              .valueColumns = createValueColumns(
                  7, [month](int day) { return DateUtils::getWeekNameOfDayNum((month.dayOfWeek() + day - 1) % 7); }),
-             .save = BudgetWeek::store,
-             .fetchCurrent = BudgetWeek::find,
+             .save = BudgetWeekRows::saveDayValue,
+             .fetchCurrent = BudgetWeekRows::fetchDayValue,
              // Days after the month's end can't be edited.
              .editorFor = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
-                 return BudgetWeek::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
+                 return BudgetWeekRows::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
              },
              .allowsNegative = true});
         days->setMinimumSize(Theme::size(860), Theme::size(190));
-        auto *sum = new QLabel;
-        setStyleClass(sum, "title");
-        connect(days, &AutoSaveSheet::changed, sum,
-                [=, this] { sum->setText(BudgetWeek::total(days->rows()).toString()); });
+        auto *totalLabel = new QLabel;
+        setStyleClass(totalLabel, "title");
+        connect(days, &AutoSaveSheet::changed, totalLabel,
+                [=, this] { totalLabel->setText(BudgetWeekRows::total(days->rows()).toString()); });
         showTitleBar(true);
         setTitleText(LanguageUtil::getMessage(Language::text("budget_days"), value(item, "item").toString(),
                                               QLocale().toString(month, Language::text("calendar_title"))));
-        Column{{days, 1}, Row{"total", sum, stretch, pushButton("close_label", this, [this] { close(false); })}}
+        Column{{days, 1}, Row{"total", totalLabel, stretch, pushButton("close_label", this, [this] { close(false); })}}
             .attachTo(content());
-        days->load(budgetSheet(month, itemKey(item)));
+        days->load(budgetSheet(month, budgetItemKey(item)));
     }
 
 protected:
@@ -192,10 +195,10 @@ protected:
                                [previousTotal = originalTotal, updateMonth = updateMonth](const QVariantList &rows) {
                                    if (rows.isEmpty())
                                        return;
-                                   const auto sum = BudgetWeek::total(rows);
+                                   const auto monthTotal = BudgetWeekRows::total(rows);
                                    // Keeps the value of a month that was entered without days.
-                                   if (sum != Money(0) || previousTotal.value_or(0) != Money(0))
-                                       updateMonth(sum);
+                                   if (monthTotal != Money(0) || previousTotal.value_or(0) != Money(0))
+                                       updateMonth(monthTotal);
                                }});
     }
 
@@ -208,50 +211,51 @@ private:
 } // namespace
 
 BudgetEnterClient::BudgetEnterClient()
-    : year(yearBox())
+    : year(createYearBox())
 {
     setRefreshEnable(true);
-    auto *name = new QLineEdit;
-    auto *type = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + inputTypes);
+    auto *nameFilter = new QLineEdit;
+    auto *inputTypeFilter = new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + budgetInputTypes);
     const auto fetchItems = [=](const QString &sheet, const ListCallback &show) {
-        const auto item = name->text().trimmed(), inputType = type->value();
+        const auto item = nameFilter->text().trimmed(), inputType = inputTypeFilter->value();
         if (item.isEmpty() && inputType.isEmpty())
             listBudgetValues("", item, sheet, inputType, true, show);
         else
             findBudgetValuesByParam("", item, sheet, inputType, show);
     };
-    const auto dayEditorFor = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
+    const auto createDayEditorOpener = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
         if (value(item, "targetCode") != QVariant("D"))
             return {};
-        return [=, this] { openDays(item, month); };
+        return [=, this] { openDailyBudget(item, month); };
     };
-    months = new AutoSaveSheet({.source = fetchItems,
-                                .identity = itemKey,
-                                .nameColumns = itemColumns,
-                                .valueColumns = createValueColumns(
-                                    12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
-                                .save = saveBudgetValue,
-                                .fetchCurrent = fetchBudgetValue,
-                                .editorFor = dayEditorFor,
-                                .allowsNegative = true});
+    monthlyBudget =
+        new AutoSaveSheet({.source = fetchItems,
+                           .identity = budgetItemKey,
+                           .nameColumns = budgetItemColumns,
+                           .valueColumns = createValueColumns(
+                               12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
+                           .save = saveBudgetValue,
+                           .fetchCurrent = fetchBudgetValue,
+                           .editorFor = createDayEditorOpener,
+                           .allowsNegative = true});
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
-    connect(type, &QComboBox::activated, this, &BudgetEnterClient::refresh);
-    connect(name, &QLineEdit::editingFinished, this, [=, this] {
-        if (std::exchange(searchedName, name->text()) != name->text())
+    connect(inputTypeFilter, &QComboBox::activated, this, &BudgetEnterClient::refresh);
+    connect(nameFilter, &QLineEdit::editingFinished, this, [=, this] {
+        if (std::exchange(lastSearchedName, nameFilter->text()) != nameFilter->text())
             refresh();
     });
 
-    const auto deletionError = [](const QVariant &item) {
+    const auto refuseDeletion = [](const QVariant &item) {
         return toRecord<BudgetDto>(item).isCustomItem() ? "" : "budget_only_own";
     };
     auto *actions = new Actions<QVariant>(
         this,
         {{.caption = "add_label",
           .icon = "add",
-          .call = [this](const QVariant &, const CompletionHandler &done) { add(done); }},
+          .call = [this](const QVariant &, const CompletionHandler &done) { openNewItemForm(done); }},
          {.caption = "delete_label",
           .icon = "delete",
-          .refusalReason = deletionError,
+          .refusalReason = refuseDeletion,
           .question =
               [this](const QVariant &item) {
                   return LanguageUtil::getMessage(Language::text("budget_delete"), value(item, "item").toString(),
@@ -267,33 +271,35 @@ BudgetEnterClient::BudgetEnterClient()
          quitAction()},
         [this] { return selectedItem(); });
     connect(actions, &ActionList::done, this, &BudgetEnterClient::refresh);
-    Column{new ActionBar(actions), Row{"year", year, "budget_item", name, "budget_entered", type, stretch}, {months, 1}}
+    Column{new ActionBar(actions),
+           Row{"year", year, "budget_item", nameFilter, "budget_entered", inputTypeFilter, stretch},
+           {monthlyBudget, 1}}
         .attachTo(this);
 }
 
 void BudgetEnterClient::opened()
 {
-    fillYears(year);
+    addYearChoices(year);
     refresh();
-    months->setFocus();
+    monthlyBudget->setFocus();
 }
 
-void BudgetEnterClient::refresh() { months->load(year->currentText()); }
+void BudgetEnterClient::refresh() { monthlyBudget->load(year->currentText()); }
 
 QVariant BudgetEnterClient::selectedItem() const
 {
-    const auto cell = months->currentIndex();
-    return cell.isValid() ? months->rows().value(cell.row()) : QVariant();
+    const auto cell = monthlyBudget->currentIndex();
+    return cell.isValid() ? monthlyBudget->rows().value(cell.row()) : QVariant();
 }
 
-void BudgetEnterClient::add(const CompletionHandler &done)
+void BudgetEnterClient::openNewItemForm(const CompletionHandler &done)
 {
-    static constexpr CodeList parents{.key = "id",
-                                      .descript = "descript",
-                                      .match = {"descript", "code"},
-                                      .columns = {{{"code", "code", 90}, {"descript", "budget_item", 200}}},
-                                      .hidesCode = true};
-    const auto items = [](const SuggestCallback &answer) {
+    static constexpr CodeList parentItemList{.key = "id",
+                                             .descript = "descript",
+                                             .match = {"descript", "code"},
+                                             .columns = {{{"code", "code", 90}, {"descript", "budget_item", 200}}},
+                                             .hidesCode = true};
+    const auto fetchParentItems = [](const SuggestCallback &answer) {
         listBudgetEnterTree(BudgetEnter::forCurrentHotel(), {UserManager::sessionContext(), [answer](const auto &tree) {
                                                                  answer(toVariantRows(budgetParents(tree)));
                                                              }});
@@ -305,9 +311,9 @@ void BudgetEnterClient::add(const CompletionHandler &done)
         "budget_new_item", item,
         {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null")}},
          {"descript", "budget_item", new QLineEdit, FieldRules{.check = required("not_is_null")}},
-         {"parentId", "budget_parent", new SuggestDataInput(parents, items)},
-         {"inputType", "budget_entered", new ChoiceBox(inputTypes)},
-         {"budgetDate", "year", yearBox()}},
+         {"parentId", "budget_parent", new SuggestDataInput(parentItemList, fetchParentItems)},
+         {"inputType", "budget_entered", new ChoiceBox(budgetInputTypes)},
+         {"budgetDate", "year", createYearBox()}},
         [](BudgetEnter typed, const CompletionHandler &saved) {
             typed.descriptEn = typed.descript;
             typed.parentId = typed.parentId.orZero();
@@ -326,13 +332,13 @@ void BudgetEnterClient::add(const CompletionHandler &done)
     dialog->open(done);
 }
 
-void BudgetEnterClient::openDays(const QVariant &item, const QByteArray &month)
+void BudgetEnterClient::openDailyBudget(const QVariant &item, const QByteArray &month)
 {
     const auto sheet = year->currentText();
     const QDate monthStart(sheet.toInt(), month.mid(int(qstrlen("value"))).toInt(), 1);
-    const QPointer<AutoSaveSheet> monthSheet = months;
+    const QPointer<AutoSaveSheet> budgetSheetOfYear = monthlyBudget;
     (new BudgetListClient(item, monthStart, [=](Money sum) {
-        if (monthSheet)
-            monthSheet->set(sheet, item, month, sum.toDouble());
+        if (budgetSheetOfYear)
+            budgetSheetOfYear->set(sheet, item, month, sum.toDouble());
     }))->open();
 }

@@ -18,10 +18,10 @@ public:
 
 private:
     QVariant selectedItem() const;
-    void add(const CompletionHandler &done);
-    void openDays(const QVariant &item, const QByteArray &month);
+    void openNewItemForm(const CompletionHandler &done);
+    void openDailyBudget(const QVariant &item, const QByteArray &month);
 
     QComboBox *const year;
-    AutoSaveSheet *months;
-    QString searchedName; // the text for which the items were last searched
+    AutoSaveSheet *monthlyBudget;
+    QString lastSearchedName; // the text for which the items were last searched
 };

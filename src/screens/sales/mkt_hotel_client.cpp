@@ -13,7 +13,7 @@ using namespace MarketActivityFacadeService;
 namespace {
 
 constexpr int activitiesPerPage = 30;
-const ChoiceBox::Choices categories{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
+const ChoiceBox::Choices activityCategories{{"0", "offline"}, {"1", "online"}, {"2", "all"}};
 
 MarketActivity toActivity(const QVariant &row)
 {
@@ -22,26 +22,26 @@ MarketActivity toActivity(const QVariant &row)
     activity.descript = localizedValue(row, "descript|descriptEn").toString();
     return activity;
 }
-bool isActivity(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
-bool isGroup(const QVariant &row) { return row.isValid() && !isActivity(row); }
-bool isSignedUp(const QVariant &row) { return value(row, "signUp").toBool(); }
-bool canSignUp(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
-bool isAudited(const QVariant &row) { return value(row, "sta") != QVariant("R"); }
-bool hasEnded(const QVariant &row)
+bool isActivityRow(const QVariant &row) { return !value(row, "code").toString().isEmpty(); }
+bool isActivityGroup(const QVariant &row) { return row.isValid() && !isActivityRow(row); }
+bool isHotelSignedUp(const QVariant &row) { return value(row, "signUp").toBool(); }
+bool canHotelSignUp(const QVariant &row) { return value(row, "canSignUp") == QVariant("T"); }
+bool isSignUpAudited(const QVariant &row) { return value(row, "sta") != QVariant("R"); }
+bool hasActivityEnded(const QVariant &row)
 {
     return DateUtils::dateCompare(value(row, "endDatetime").toDateTime(), DateUtils::localTime()) < 0;
 }
 
-QVariant signUpText(const QVariant &row)
+QVariant signUpStateText(const QVariant &row)
 {
-    return !isActivity(row)  ? QString()
-           : !isAudited(row) ? Language::text("activity_not_audit")
-           : isSignedUp(row) ? Language::text("quota_signed_up")
-           : canSignUp(row)  ? Language::text("quota_can_sign_up")
-                             : Language::text("not_enroll");
+    return !isActivityRow(row)     ? QString()
+           : !isSignUpAudited(row) ? Language::text("activity_not_audit")
+           : isHotelSignedUp(row)  ? Language::text("quota_signed_up")
+           : canHotelSignUp(row)   ? Language::text("quota_can_sign_up")
+                                   : Language::text("not_enroll");
 }
 
-QVariant shareText(const QVariant &row)
+QVariant quotaLimitsText(const QVariant &row)
 {
     const auto percent = [&](const char *field) {
         return Num(std::round(value(row, field).toDouble() * 1e4) / 100).toString() + u'%';
@@ -49,14 +49,15 @@ QVariant shareText(const QVariant &row)
     return percent("hotelLowerLimitPer") + QStringLiteral(" – ") + percent("hotelUpperLimitPer");
 }
 
-Action<QVariant> signUpAction(const char *caption, const char *icon, bool isForSignedUp, const char *question,
-                              const Remote<bool(HotelIds, MarketActivity)> &call)
+Action<QVariant> createSignUpAction(const char *caption, const char *icon, bool isForSignedUp, const char *question,
+                                    const Remote<bool(HotelIds, MarketActivity)> &call)
 {
     return {.caption = caption,
             .icon = icon,
             .isEnabled =
                 [=](const QVariant &row) {
-                    return isActivity(row) && isAudited(row) && canSignUp(row) && isSignedUp(row) == isForSignedUp;
+                    return isActivityRow(row) && isSignUpAudited(row) && canHotelSignUp(row) &&
+                           isHotelSignedUp(row) == isForSignedUp;
                 },
             .permission = "mktact!sign",
             .allowsSupervisorOverride = true,
@@ -64,11 +65,11 @@ Action<QVariant> signUpAction(const char *caption, const char *icon, bool isForS
             .call =
                 [call](const QVariant &row, const CompletionHandler &done) {
                     const auto activity = toActivity(row);
-                    const auto showRefusal = [](bool isDone) {
+                    const auto showErrorUnlessDone = [](bool isDone) {
                         if (!isDone)
                             TheAlert::show(Language::text("quota_sign_up_refused"));
                     };
-                    call({activity.hotelGroupId, activity.hotelId}, activity, done.after(showRefusal));
+                    call({activity.hotelGroupId, activity.hotelId}, activity, done.after(showErrorUnlessDone));
                 }};
 }
 
@@ -91,7 +92,7 @@ MktHotelClient::MktHotelClient()
                },
            .columns = {{"descript|descriptEn", "simple_m_active", 200},
                        {"code", "code", 80},
-                       choiceColumn("category", "online_category", 70, categories),
+                       choiceColumn("category", "online_category", 70, activityCategories),
                        {"beginDatetime", "begin_date", 85, GridColumn::Text, dayFormat},
                        {"endDatetime", "end_date", 85, GridColumn::Text, dayFormat},
                        {.field = "ended",
@@ -99,13 +100,14 @@ MktHotelClient::MktHotelClient()
                         .width = 80,
                         .text =
                             [](const QVariant &row) {
-                                return Language::text(hasEnded(row) ? "overtime" : "not_overtime");
+                                return Language::text(hasActivityEnded(row) ? "overtime" : "not_overtime");
                             }},
-                       {.field = "share", .title = "quota_share", .width = 110, .text = shareText},
-                       {.field = "signUp", .title = "quota_sign_up", .width = 130, .text = signUpText}},
+                       {.field = "share", .title = "quota_share", .width = 110, .text = quotaLimitsText},
+                       {.field = "signUp", .title = "quota_sign_up", .width = 130, .text = signUpStateText}},
            .identity =
                [](const QVariant &row) {
-                   return value(row, isActivity(row) ? "code" : "codeGroup").toString() + (isActivity(row) ? "" : "*");
+                   return value(row, isActivityRow(row) ? "code" : "codeGroup").toString() +
+                          (isActivityRow(row) ? "" : "*");
                },
            .nameFields = "descript|descriptEn",
            .search = {{"simple_m_active", new QLineEdit, "obj.code LIKE %?% OR obj.descript LIKE %?%"},
@@ -134,17 +136,19 @@ MktHotelClient::MktHotelClient()
                        .searchesOnEdit = true}},
            .pageSize = activitiesPerPage,
            .arrangeRows = activityTree},
-          {signUpAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
-           signUpAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
+          {createSignUpAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
+           createSignUpAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
            {.caption = "quota_of_hotel",
             .icon = "edit",
             .isEnabled =
-                [](const QVariant &row) { return isActivity(row) && value(row, "canEditLimit") != QVariant("F"); },
+                [](const QVariant &row) { return isActivityRow(row) && value(row, "canEditLimit") != QVariant("F"); },
             .permission = "mktact!quota!edit",
             .allowsSupervisorOverride = true,
             .refusalReason =
                 [](const QVariant &row) {
-                    return isSignedUp(row) ? "" : canSignUp(row) ? "please_sign_up_act" : "sorry_act_not_sign_up";
+                    return isHotelSignedUp(row)  ? ""
+                           : canHotelSignUp(row) ? "please_sign_up_act"
+                                                 : "sorry_act_not_sign_up";
                 },
             .call =
                 [](const QVariant &row, const CompletionHandler &) {
@@ -152,7 +156,7 @@ MktHotelClient::MktHotelClient()
                 }},
            {.caption = "quota_of_group",
             .icon = "edit",
-            .isEnabled = isGroup,
+            .isEnabled = isActivityGroup,
             .permission = "mktact!grptal!edit",
             .allowsSupervisorOverride = true,
             .call =
@@ -161,18 +165,18 @@ MktHotelClient::MktHotelClient()
                 }},
            {.caption = "log",
             .icon = "history",
-            .isEnabled = isActivity,
+            .isEnabled = isActivityRow,
             .call = [](const QVariant &row, const CompletionHandler &) { openSignupLog(toActivity(row)); }},
            quitAction()})
 {
     list->grid->setTree(true);
     // Expands all groups after a search. Later reloads keep the groups that the user has collapsed.
-    const auto expandGroups = [this, lastQuery = ListQuery{.page = -1}]() mutable {
+    const auto expandGroupsAfterSearch = [this, lastQuery = ListQuery{.page = -1}]() mutable {
         const auto previousQuery = std::exchange(lastQuery, list->query());
         if (lastQuery == previousQuery && lastQuery.page == previousQuery.page)
             return;
         for (int row = list->grid->model()->rowCount() - 1; row >= 0; --row)
             list->grid->expandItem(row);
     };
-    connect(list, &ListView::filled, this, expandGroups);
+    connect(list, &ListView::filled, this, expandGroupsAfterSearch);
 }

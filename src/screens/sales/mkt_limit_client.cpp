@@ -62,15 +62,16 @@ const QuotaKind groupQuotaKind{
         saveOrUpdateGroupLimits(records, saved);
     }};
 
-const ChoiceBox::Choices openOrClosed{{"T", "quota_open"}, {"F", "quota_closed"}};
-const ChoiceBox::Choices modes{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
+const ChoiceBox::Choices openStateChoices{{"T", "quota_open"}, {"F", "quota_closed"}};
+const ChoiceBox::Choices periodModes{{"range", "quota_by_range"}, {"dates", "quota_by_dates"}};
 
-QByteArray weekdayField(int day, const char *end) { return "w" + QByteArray::number(day) + end; }
+QByteArray weekdayFieldName(int day, const char *end) { return "w" + QByteArray::number(day) + end; }
 
 bool hasOpenDayWithoutRooms(const QVariantMap &weekdays)
 {
     for (int day = 0; day < 7; ++day)
-        if (weekdays[weekdayField(day, "Open")] == QVariant("T") && weekdays[weekdayField(day, "Num")].toInt() == 0)
+        if (weekdays[weekdayFieldName(day, "Open")] == QVariant("T") &&
+            weekdays[weekdayFieldName(day, "Num")].toInt() == 0)
             return true;
     return false;
 }
@@ -85,43 +86,46 @@ MktGroupLimit::MktGroupLimit()
     : MktLimitClient(groupQuotaKind)
 {}
 
-MktLimitClient::MktLimitClient(const QuotaKind &kind)
-    : kind(kind)
+MktLimitClient::MktLimitClient(const QuotaKind &quotaKind)
+    : quotaKind(quotaKind)
     , title(new QLabel)
-    , quotas(new ListView(
-          {.source = [this, &kind](const ListQuery &, const ListCallback &answer) { kind.find(activity, answer); },
-           .columns = {}}))
-    , rmtype(
-          new SuggestDataInput(SuggestCodeDescript, [this](const SuggestCallback &answer) { listRoomTypes(answer); }))
-    , monthView(new DatePad)
+    , quotaList(
+          new ListView({.source = [this, &quotaKind](const ListQuery &,
+                                                     const ListCallback &answer) { quotaKind.find(activity, answer); },
+                        .columns = {}}))
+    , roomTypeFilter(new SuggestDataInput(SuggestCodeDescript,
+                                          [this](const SuggestCallback &answer) { fetchRoomTypesOfActivity(answer); }))
+    , quotaCalendar(new DatePad)
 {
     setRefreshEnable(true);
     title->setWordWrap(true);
-    QList<Action<QVariant>> table{
+    QList<Action<QVariant>> quotaActions{
         {.caption = "add_label",
          .icon = "add",
-         .call = [this](const QVariant &, const CompletionHandler &done) { edit({}, done); }},
+         .call = [this](const QVariant &, const CompletionHandler &done) { openQuotaForm({}, done); }},
         {.caption = "modify_label",
          .icon = "edit",
          .isEnabled = &QVariant::isValid,
-         .call = [this](const QVariant &quota, const CompletionHandler &done) { edit(quota, done); }}};
-    if (kind.hasRules)
-        table << Action<QVariant>{
+         .call = [this](const QVariant &quota, const CompletionHandler &done) { openQuotaForm(quota, done); }}};
+    if (quotaKind.hasRules)
+        quotaActions << Action<QVariant>{
             .caption = "log", .icon = "history", .call = [this](const QVariant &, const CompletionHandler &) {
                 openQuotaLog(activity);
             }};
-    table << Action<QVariant>{
+    quotaActions << Action<QVariant>{
         .caption = "back_label", .icon = "back", .call = [](const QVariant &, const CompletionHandler &) {
             Views::openClient(StaticConst::CLIENT_MKT_HOTEL);
         }};
-    followLanguage(this, [this] { quotas->grid->setColumns(quotaColumns(this->kind.begin, this->kind.end, "MM/DD")); });
-    auto *actions = new ListActions(quotas, table, "modify_label");
+    followLanguage(this, [this] {
+        quotaList->grid->setColumns(quotaColumns(this->quotaKind.begin, this->quotaKind.end, "MM/DD"));
+    });
+    auto *actions = new ListActions(quotaList, quotaActions, "modify_label");
     connect(actions, &ActionList::done, this, &MktLimitClient::refresh);
-    connect(rmtype, &SuggestDataInput::textChanged, this, &MktLimitClient::showDays);
+    connect(roomTypeFilter, &SuggestDataInput::textChanged, this, &MktLimitClient::showQuotaOfDays);
     Column{Row{noMargin, {title, 1}, new ActionBar(actions)},
-           {quotas, 2},
-           Row{noMargin, "room_type", rmtype, stretch},
-           {monthView, 3}}
+           {quotaList, 2},
+           Row{noMargin, "room_type", roomTypeFilter, stretch},
+           {quotaCalendar, 3}}
         .attachTo(this);
 }
 
@@ -134,45 +138,47 @@ void MktLimitClient::dealWithData(const QVariant &data)
 void MktLimitClient::opened()
 {
     title->setText(QStringList{activity.descript, activity.remark}.join(u'\n').trimmed());
-    monthView->setDisplayedMonth(std::max(activity.beginDatetime.date(), DateUtils::bizDate.value().date()));
-    bounds = {};
-    rules.clear();
+    quotaCalendar->setDisplayedMonth(std::max(activity.beginDatetime.date(), DateUtils::bizDate.value().date()));
+    quotaBounds = {};
+    priceRules.clear();
     RoomFacadeService::countRoomNoHessian(
-        {}, {openContext(), [this](Num rooms) { bounds = QuotaBounds::of(int(rooms.orZero()), activity); }});
-    if (kind.hasRules)
-        listMktactHotelLimitConfig(activity, {openContext(), [this](const QVariantList &found) { rules = found; }});
+        {}, {openContext(), [this](Num rooms) { quotaBounds = QuotaBounds::of(int(rooms.orZero()), activity); }});
+    if (quotaKind.hasRules)
+        listMktactHotelLimitConfig(activity,
+                                   {openContext(), [this](const QVariantList &found) { priceRules = found; }});
     refresh();
-    quotas->setFocus();
+    quotaList->setFocus();
 }
 
 void MktLimitClient::closed()
 {
-    quotas->clear();
+    quotaList->clear();
     dayQuotas.clear();
-    rmtype->setText({});
-    showDays();
+    roomTypeFilter->setText({});
+    showQuotaOfDays();
 }
 
 void MktLimitClient::refresh()
 {
-    quotas->reload();
-    kind.findDays(activity, {openContext(), [this](const QVariantList &days) {
-                                 dayQuotas = days;
-                                 rmtype->invalidateSuggestDatas();
-                                 // Selects the first room type that has a quota.
-                                 if (rmtype->text().isEmpty())
-                                     for (const auto &day : days)
-                                         for (const auto &[type, text] : toMap(day).asKeyValueRange())
-                                             if (rmtype->text().isEmpty() && QuotaDay::parse(text.toString()))
-                                                 rmtype->setText(type);
-                                 showDays();
-                             }});
+    quotaList->reload();
+    quotaKind.findDays(activity,
+                       {openContext(), [this](const QVariantList &days) {
+                            dayQuotas = days;
+                            roomTypeFilter->invalidateSuggestDatas();
+                            // Selects the first room type that has a quota.
+                            if (roomTypeFilter->text().isEmpty())
+                                for (const auto &day : days)
+                                    for (const auto &[type, text] : toMap(day).asKeyValueRange())
+                                        if (roomTypeFilter->text().isEmpty() && QuotaDay::parse(text.toString()))
+                                            roomTypeFilter->setText(type);
+                            showQuotaOfDays();
+                        }});
 }
 
 // Offers only room types with a quota.
-void MktLimitClient::listRoomTypes(const SuggestCallback &answer)
+void MktLimitClient::fetchRoomTypesOfActivity(const SuggestCallback &answer)
 {
-    const auto offerRoomTypes = [this, answer](QVariantList types) {
+    const auto offerRoomTypesOfActivity = [this, answer](QVariantList types) {
         types.removeIf([this](const QVariant &type) {
             const auto code = value(type, "code").toString().toLatin1();
             return std::ranges::none_of(dayQuotas, [&](const QVariant &day) {
@@ -181,91 +187,98 @@ void MktLimitClient::listRoomTypes(const SuggestCallback &answer)
         });
         answer(types);
     };
-    FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_rmtype_f", {}, {this, offerRoomTypes});
+    FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_rmtype_f", {}, {this, offerRoomTypesOfActivity});
 }
 
-void MktLimitClient::showDays()
+void MktLimitClient::showQuotaOfDays()
 {
     QHash<QDate, DayText> texts;
     auto date = activity.beginDatetime.date(); // `dayQuotas` has one row per day, starting here
     for (const auto &day : std::as_const(dayQuotas)) {
-        if (const auto quota = QuotaDay::parse(value(day, rmtype->text().toLatin1()).toString()))
+        if (const auto quota = QuotaDay::parse(value(day, roomTypeFilter->text().toLatin1()).toString()))
             texts[date] = {quota->soldText(), quota->isOpen ? QColor() : Theme::colour(Theme::Error)};
         date = date.addDays(1);
     }
-    monthView->setTexts(texts);
+    quotaCalendar->setTexts(texts);
 }
 
 // Creates a row for each weekday, with its number of rooms and its price rule.
 WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &weekdayValues) const
 {
-    const auto roomCountError = [bounds = bounds](const QVariant &rooms) {
-        return bounds.contains(rooms.toDouble())
-                   ? QString()
-                   : LanguageUtil::getMessage(Language::text("quota_beyond_rooms"), bounds.lower, bounds.upper);
+    const auto validateRoomCount = [quotaBounds = quotaBounds](const QVariant &rooms) {
+        return quotaBounds.contains(rooms.toDouble()) ? QString()
+                                                      : LanguageUtil::getMessage(Language::text("quota_beyond_rooms"),
+                                                                                 quotaBounds.lower, quotaBounds.upper);
     };
     const auto createWeekdayFields = [&](int day) {
         QList<FormField> fields;
-        if (kind.hasRules) {
-            auto *rule = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
-            const auto addRule = [rule](const QString &text) {
-                if (rule->findData(text) < 0)
-                    rule->addItem(QString(text).remove(u'|'), text);
+        if (quotaKind.hasRules) {
+            auto *priceRuleBox = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
+            const auto addPriceRule = [priceRuleBox](const QString &text) {
+                if (priceRuleBox->findData(text) < 0)
+                    priceRuleBox->addItem(QString(text).remove(u'|'), text);
             };
-            for (const auto &config : std::as_const(rules))
-                addRule(QuotaInput::priceRule(config, "operation", "value"));
+            for (const auto &config : std::as_const(priceRules))
+                addPriceRule(QuotaInput::priceRule(config, "operation", "value"));
             // The group may no longer offer the rule of this quota.
-            addRule(value(weekdayValues, weekdayField(day, "")).toString());
-            fields << FormField{weekdayField(day, ""), nullptr, rule};
+            addPriceRule(value(weekdayValues, weekdayFieldName(day, "")).toString());
+            fields << FormField{weekdayFieldName(day, ""), nullptr, priceRuleBox};
         }
-        return fields << FormField{weekdayField(day, "Num"), nullptr, new CusNumericStepper,
-                                   FieldRules{.check = roomCountError}}
-                      << FormField{weekdayField(day, "Open"), nullptr, new ChoiceBox(openOrClosed)};
+        return fields << FormField{weekdayFieldName(day, "Num"), nullptr, new CusNumericStepper,
+                                   FieldRules{.check = validateRoomCount}}
+                      << FormField{weekdayFieldName(day, "Open"), nullptr, new ChoiceBox(openStateChoices)};
     };
     return new WeekdayRows(createWeekdayFields, {.first = 1});
 }
 
-void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
+void MktLimitClient::openQuotaForm(const QVariant &quota, const CompletionHandler &done)
 {
     const auto weekdayValues = quota.isValid() ? QuotaInput::toWeekdays(quota) : QVariantMap();
     auto *weekdays = this->createWeekdayRows(weekdayValues);
-    auto *mode = new ChoiceBox(modes);
-    auto *dates = new QLineEdit;
-    dates->setPlaceholderText(Language::text("quota_dates_hint"));
+    auto *periodModeBox = new ChoiceBox(periodModes);
+    auto *datesInput = new QLineEdit;
+    datesInput->setPlaceholderText(Language::text("quota_dates_hint"));
     auto *begin = new DateField, *end = new DateField;
-    const auto isMode = [](const char *mode) {
+    const auto createModeCondition = [](const char *mode) {
         return [=](const FieldTable &form) { return form.text("mode") == QLatin1String(mode); };
     };
-    const auto enableWeekdays = [=] {
-        if (mode->value() == u"range")
+    const auto enableWeekdaysInPeriod = [=] {
+        if (periodModeBox->value() == u"range")
             weekdays->setAvailableDays(begin->selectedDate().date(), end->selectedDate().date());
         else
-            weekdays->setAvailableDays(parseQuotaDates(dates->text()).value_or(QList<QDate>()));
+            weekdays->setAvailableDays(parseQuotaDates(datesInput->text()).value_or(QList<QDate>()));
     };
     const auto activityEnd = activity.endDatetime.date();
-    const auto activityEndError = [=](const QDate &day) {
+    const auto validateDayInActivity = [=](const QDate &day) {
         return day <= activityEnd ? QString()
                                   : LanguageUtil::getMessage(Language::text("quota_beyond_activity"),
                                                              DateUtils::formatDate(activityEnd.startOfDay()));
     };
-    const auto datesError = [=](const QVariant &text) {
+    const auto validateDates = [=](const QVariant &text) {
         const auto days = parseQuotaDates(text.toString());
-        return days ? activityEndError(*std::ranges::max_element(*days))
+        return days ? validateDayInActivity(*std::ranges::max_element(*days))
                     : LanguageUtil::getMessage(Language::text("quota_dates_wrong"), Language::text("quota_dates_hint"));
     };
-    const auto endError = [=](const QVariant &day) {
-        return day.toDateTime().isValid() ? activityEndError(day.toDate()) : QStringLiteral("end_date_not_null");
+    const auto validateLastDay = [=](const QVariant &day) {
+        return day.toDateTime().isValid() ? validateDayInActivity(day.toDate()) : QStringLiteral("end_date_not_null");
     };
     auto *dialog = new FormDialog(
-        kind.hasRules ? "quota_of_hotel" : "quota_of_group", QVariantMap(),
-        {{"mode", "quota_period", mode, FieldRules{.onEdited = enableWeekdays}},
+        quotaKind.hasRules ? "quota_of_hotel" : "quota_of_group", QVariantMap(),
+        {{"mode", "quota_period", periodModeBox, FieldRules{.onEdited = enableWeekdaysInPeriod}},
          {"begin", "begin_date", begin,
-          FieldRules{.check = required("begin_date_not_null"), .onEdited = enableWeekdays, .isShown = isMode("range")}},
+          FieldRules{.check = required("begin_date_not_null"),
+                     .onEdited = enableWeekdaysInPeriod,
+                     .isShown = createModeCondition("range")}},
          {"end", "end_date", end,
-          FieldRules{
-              .check = endError, .rangeBegin = {"begin"}, .onEdited = enableWeekdays, .isShown = isMode("range")}},
-         {"dates", "quota_by_dates", dates,
-          FieldRules{.check = datesError, .onEdited = enableWeekdays, .wide = true, .isShown = isMode("dates")}},
+          FieldRules{.check = validateLastDay,
+                     .rangeBegin = {"begin"},
+                     .onEdited = enableWeekdaysInPeriod,
+                     .isShown = createModeCondition("range")}},
+         {"dates", "quota_by_dates", datesInput,
+          FieldRules{.check = validateDates,
+                     .onEdited = enableWeekdaysInPeriod,
+                     .wide = true,
+                     .isShown = createModeCondition("dates")}},
          {"rmtypes", "rates_room_types", new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
           FieldRules{.check = required("choise_house_type"), .wide = true}},
          {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},
@@ -276,21 +289,22 @@ void MktLimitClient::edit(const QVariant &quota, const CompletionHandler &done)
             else
                 for (const auto &day : parseQuotaDates(typed["dates"].toString()).value_or(QList<QDate>()))
                     input.periods.append({day, day});
-            const auto records = input.toRecords(kind.begin, kind.end);
-            if (records.isEmpty())
+            const auto quotaRecords = input.toRecords(quotaKind.begin, quotaKind.end);
+            if (quotaRecords.isEmpty())
                 return void(TheAlert::show(Language::text("wjb_selectweed")));
-            const auto send = [=, this] { kind.save(activity, records, saved); };
+            const auto sendQuotas = [=, this] { quotaKind.save(activity, quotaRecords, saved); };
             if (hasOpenDayWithoutRooms(typed))
-                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), send});
+                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendQuotas});
             else
-                send();
+                sendQuotas();
         },
         2);
-    const auto firstDay = quota.isValid() ? value(quota, kind.begin) : DateUtils::cutDateTime(activity.beginDatetime);
-    const auto lastDay = quota.isValid() ? value(quota, kind.end) : DateUtils::cutDateTime(activity.endDatetime);
+    const auto firstDay =
+        quota.isValid() ? value(quota, quotaKind.begin) : DateUtils::cutDateTime(activity.beginDatetime);
+    const auto lastDay = quota.isValid() ? value(quota, quotaKind.end) : DateUtils::cutDateTime(activity.endDatetime);
     dialog->fields->show(QVariantMap{
         {"mode", "range"}, {"begin", firstDay}, {"end", lastDay}, {"rmtypes", value(quota, "rmtypes").toString()}});
-    enableWeekdays();
+    enableWeekdaysInPeriod();
     if (quota.isValid())
         weekdays->show(weekdayValues);
     dialog->open(done);

@@ -25,23 +25,23 @@ public:
     QVariant returnHistroyData() override { return QVariant::fromValue(activity); }
 
 protected:
-    explicit MktLimitClient(const QuotaKind &kind);
+    explicit MktLimitClient(const QuotaKind &quotaKind);
 
 private:
-    void edit(const QVariant &quota, const CompletionHandler &done);
+    void openQuotaForm(const QVariant &quota, const CompletionHandler &done);
     WeekdayRows *createWeekdayRows(const QVariantMap &weekdayValues) const;
-    void showDays();
-    void listRoomTypes(const SuggestCallback &answer);
+    void showQuotaOfDays();
+    void fetchRoomTypesOfActivity(const SuggestCallback &answer);
 
-    const QuotaKind &kind;
+    const QuotaKind &quotaKind;
     MarketActivity activity;
-    QuotaBounds bounds;
-    QVariantList rules; // the price changes that the user can select
+    QuotaBounds quotaBounds;
+    QVariantList priceRules; // the price changes that the user can select
     QVariantList dayQuotas;
     QLabel *title;
-    ListView *quotas;
-    SuggestDataInput *rmtype;
-    DatePad *monthView;
+    ListView *quotaList;
+    SuggestDataInput *roomTypeFilter;
+    DatePad *quotaCalendar;
 };
 
 struct MktHotelLimit : MktLimitClient

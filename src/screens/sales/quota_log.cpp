@@ -13,9 +13,9 @@ using namespace MarketActivityFacadeService;
 
 namespace {
 
-struct LogWnd : AbstractWnd
+struct ActivityLogWindow : AbstractWnd
 {
-    LogWnd(const char *title, const ListView::Table &rows)
+    ActivityLogWindow(const char *title, const ListView::Table &rows)
         : AbstractWnd(title)
     {
         auto *list = new ListView(rows);
@@ -50,34 +50,35 @@ QList<GridColumn> quotaColumns(const QByteArray &begin, const QByteArray &end, c
 
 void openQuotaLog(const MarketActivity &activity)
 {
-    new LogWnd("log", {.source = [=](const ListQuery &,
-                                     const ListCallback &answer) { findHotelLimitsLog({}, activity, answer); },
-                       .columns = quotaColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
+    new ActivityLogWindow(
+        "log",
+        {.source = [=](const ListQuery &, const ListCallback &answer) { findHotelLimitsLog({}, activity, answer); },
+         .columns = quotaColumns("activityBeginDatetime", "activityEndDatetime", "YYYY/MM/DD")});
 }
 
 void openSignupLog(const MarketActivity &activity)
 {
-    new LogWnd("quota_sign_up",
-               {.source = [=](const ListQuery &, const ListCallback &answer) { listSignupLog(activity, answer); },
-                .columns = {{"activityCode", "code", 90},
-                            {"descript", "descript", 200},
-                            {.field = "signUp",
-                             .title = "quota_sign_up",
-                             .width = 110,
-                             .text =
-                                 [](const QVariant &row) {
-                                     return Language::text(value(row, "signUp") == QVariant("T") ? "enroll"
-                                                                                                 : "cancel_enroll");
-                                 }},
-                            {.field = "isGroup",
-                             .title = "quota_level",
-                             .width = 110,
-                             .text =
-                                 [](const QVariant &row) {
-                                     return Language::text(value(row, "isGroup") == QVariant("T")
-                                                               ? "hotel_group"
-                                                               : "hotel_gridColumn_vy_no_pay");
-                                 }},
-                            {"createUser", "quota_who", 90},
-                            {"createDatetime", "quota_when", 140, GridColumn::Text, DateUtils::timeformat}}});
+    new ActivityLogWindow(
+        "quota_sign_up",
+        {.source = [=](const ListQuery &, const ListCallback &answer) { listSignupLog(activity, answer); },
+         .columns = {{"activityCode", "code", 90},
+                     {"descript", "descript", 200},
+                     {.field = "signUp",
+                      .title = "quota_sign_up",
+                      .width = 110,
+                      .text =
+                          [](const QVariant &row) {
+                              return Language::text(value(row, "signUp") == QVariant("T") ? "enroll" : "cancel_enroll");
+                          }},
+                     {.field = "isGroup",
+                      .title = "quota_level",
+                      .width = 110,
+                      .text =
+                          [](const QVariant &row) {
+                              return Language::text(value(row, "isGroup") == QVariant("T")
+                                                        ? "hotel_group"
+                                                        : "hotel_gridColumn_vy_no_pay");
+                          }},
+                     {"createUser", "quota_who", 90},
+                     {"createDatetime", "quota_when", 140, GridColumn::Text, DateUtils::timeformat}}});
 }

@@ -24,50 +24,50 @@ using namespace ChannelFacadeService;
 
 namespace {
 
-constexpr int daysShown = 15;
+constexpr int maxShownDays = 15;
 constexpr const char *weekdays[] = {"sun", "mon", "tue", "wed", "thu", "fri", "sat"};
-constexpr CodeList roomTypes{
+constexpr CodeList roomTypeCodeList{
     .key = "rmtype", .columns = {{{"rmtype", "code", 90}, SuggestLists::descript}}, .multiple = true};
 
 // The fields that define what an allotment applies to. An allotment is the number of rooms that a sales channel may
 // sell. The fields are used for searching and for editing.
-struct AllotmentScope
+struct AllotmentScopeFields
 {
     SuggestDataInput *channel =
         new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) { listSalesChannels({}, answer); });
     DateField *begin = new DateField, *end = new DateField;
     SuggestDataInput *rmtypes = new SuggestDataInput(
-        roomTypes, [](const SuggestCallback &answer) { RoomFacadeService::findRoomType({}, answer); });
+        roomTypeCodeList, [](const SuggestCallback &answer) { RoomFacadeService::findRoomType({}, answer); });
     SuggestDataInput *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [](const SuggestCallback &answer) {
         RatecodeFacadeService::listCodeRatecodeByHotelId({}, answer);
     });
     CheckBoxX *ofHotel = new CheckBoxX("allotment_hotel"), *ofRmtypes = new CheckBoxX("room_type"),
               *ofRatecodes = new CheckBoxX("allotment_rate_codes");
 
-    FieldRules rmtypesRules() const
+    FieldRules createRoomTypesRules() const
     {
         return {.check = required("choise_house_type", [scope = *this] {
-                    const bool isNeeded = scope.ofRmtypes->isChecked() || scope.ofRatecodes->isChecked();
-                    return !isNeeded || !scope.rmtypes->selectedItems().isEmpty();
+                    const bool areRoomTypesRequired = scope.ofRmtypes->isChecked() || scope.ofRatecodes->isChecked();
+                    return !areRoomTypesRequired || !scope.rmtypes->selectedItems().isEmpty();
                 })};
     }
-    FieldRules ratecodesRules() const
+    FieldRules createRateCodesRules() const
     {
         return {.check = required("choise_rate_codes", [scope = *this] {
                     return !scope.ofRatecodes->isChecked() || !scope.ratecodes->selectedItems().isEmpty();
                 })};
     }
-    FieldRules levelRules() const
+    FieldRules createLevelRules() const
     {
         return {.check = [scope = *this](const QVariant &) {
-            const bool hasLevel =
+            const bool isAnyLevelChecked =
                 scope.ofHotel->isChecked() || scope.ofRmtypes->isChecked() || scope.ofRatecodes->isChecked();
-            return QString(hasLevel ? "" : "allotment_no_level");
+            return QString(isAnyLevelChecked ? "" : "allotment_no_level");
         }};
     }
 };
 
-QList<FormField> weekdayRooms(int day) { return {{weekdays[day], nullptr, new CusNumericStepper}}; }
+QList<FormField> createWeekdayRoomsField(int day) { return {{weekdays[day], nullptr, new CusNumericStepper}}; }
 
 // Saves the allotment for the hotel, the room types and the rate codes, one after the other. If one of them fails,
 // the earlier ones stay saved.
@@ -91,17 +91,18 @@ void saveAllotment(const Allotment &allotment, bool ofHotel, bool ofRmtypes, boo
 SalesChannelClient::SalesChannelClient()
 {
     setRefreshEnable(true);
-    const AllotmentScope scope;
-    const auto isCheckedInitially = [] { return QVariant("T"); };
-    days = new ListView(
+    const AllotmentScopeFields scope;
+    const auto checkedByDefault = [] { return QVariant("T"); };
+    allotmentList = new ListView(
         {.source =
              [this](const ListQuery &query, const ListCallback &answer) {
                  const auto &searchValues = query.fields;
                  const auto begin = searchValues["dateBegin"].toDateTime(), end = searchValues["dateEnd"].toDateTime();
-                 const auto isChecked = [&](const char *level) { return searchValues.contains(level); };
+                 const auto isLevelChecked = [&](const char *level) { return searchValues.contains(level); };
                  queryChannelDetail(searchValues["channel"].toString(), begin, DateUtils::dayDifference(begin, end),
                                     searchValues["rmtypes"].toString(), searchValues["ratecodes"].toString(),
-                                    isChecked("ofHotel"), isChecked("ofRmtypes"), isChecked("ofRatecodes"), {},
+                                    isLevelChecked("ofHotel"), isLevelChecked("ofRmtypes"),
+                                    isLevelChecked("ofRatecodes"), {},
                                     {this, [this, query, answer](const QVariantList &rows) {
                                          showDayColumns(query);
                                          answer(rows);
@@ -121,26 +122,26 @@ SalesChannelClient::SalesChannelClient()
                      {.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}, .sharesCaption = true},
                      [] {
                          return QVariant(
-                             DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), daysShown));
+                             DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), maxShownDays));
                      }},
                     {"rates_room_types", scope.rmtypes, "rmtypes"},
                     {"allotment_codes", scope.ratecodes, "ratecodes"},
-                    {"allotment_for", scope.ofHotel, "ofHotel", {}, isCheckedInitially},
-                    {nullptr, scope.ofRmtypes, "ofRmtypes", {.sharesCaption = true}, isCheckedInitially},
-                    {nullptr, scope.ofRatecodes, "ofRatecodes", {.sharesCaption = true}, isCheckedInitially}},
+                    {"allotment_for", scope.ofHotel, "ofHotel", {}, checkedByDefault},
+                    {nullptr, scope.ofRmtypes, "ofRmtypes", {.sharesCaption = true}, checkedByDefault},
+                    {nullptr, scope.ofRatecodes, "ofRatecodes", {.sharesCaption = true}, checkedByDefault}},
          .requiresCondition = true});
     auto *actions = new ListActions(
-        days, {{.caption = "allotment_set",
-                .icon = "edit",
-                .call = [this](const QVariant &, const CompletionHandler &done) { editAllotment(done); },
-                .successMessage = "comm_save_success"},
-               quitAction()});
-    Column{new ActionBar(actions), {days, 1}}.attachTo(this);
+        allotmentList, {{.caption = "allotment_set",
+                         .icon = "edit",
+                         .call = [this](const QVariant &, const CompletionHandler &done) { editAllotment(done); },
+                         .successMessage = "comm_save_success"},
+                        quitAction()});
+    Column{new ActionBar(actions), {allotmentList, 1}}.attachTo(this);
 }
 
-void SalesChannelClient::opened() { days->setFocus(); }
+void SalesChannelClient::opened() { allotmentList->setFocus(); }
 
-void SalesChannelClient::refresh() { days->submitSearch(); }
+void SalesChannelClient::refresh() { allotmentList->submitSearch(); }
 
 void SalesChannelClient::showDayColumns(const ListQuery &query)
 {
@@ -150,50 +151,50 @@ void SalesChannelClient::showDayColumns(const ListQuery &query)
     for (int day = 0; day <= count; ++day)
         columns << GridColumn{"day" + QByteArray::number(day),
                               MivoUtil::formatDateToWeekDate(DateUtils::addDays(begin, day)), 80};
-    days->grid->setColumns(columns);
+    allotmentList->grid->setColumns(columns);
 }
 
 void SalesChannelClient::editAllotment(const CompletionHandler &done)
 {
-    const AllotmentScope scope;
-    auto *rooms = new WeekdayRows(weekdayRooms, {.first = 1, .hasBoxes = false});
+    const AllotmentScopeFields scope;
+    auto *roomsPerWeekday = new WeekdayRows(createWeekdayRoomsField, {.first = 1, .hasBoxes = false});
     QVariantMap searchValues;
     for (const auto *field :
          {"channel", "dateBegin", "dateEnd", "rmtypes", "ratecodes", "ofHotel", "ofRmtypes", "ofRatecodes"})
-        searchValues[field] = days->searchBar->fields->value(field);
-    const auto updateWeekdays = [=] { rooms->setStart(scope.begin->selectedDate()); };
+        searchValues[field] = allotmentList->searchBar->fields->value(field);
+    const auto updateWeekdays = [=] { roomsPerWeekday->setStart(scope.begin->selectedDate()); };
     auto *dialog = new FormDialog(
         "allotment_set", QVariantMap(),
         {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},
-         {"ofHotel", "allotment_for", scope.ofHotel, scope.levelRules()},
+         {"ofHotel", "allotment_for", scope.ofHotel, scope.createLevelRules()},
          {"dateBegin", "begin_date", scope.begin,
           FieldRules{.check = required("begin_date_not_null"), .onEdited = updateWeekdays}},
          {"ofRmtypes", nullptr, scope.ofRmtypes},
          {"dateEnd", "end_date", scope.end,
           FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}}},
          {"ofRatecodes", nullptr, scope.ofRatecodes},
-         {"rmtypes", "rates_room_types", scope.rmtypes, scope.rmtypesRules()},
-         {"ratecodes", "allotment_codes", scope.ratecodes, scope.ratecodesRules()},
-         {"", "allotment_rooms", rooms, FieldRules{.wide = true, .innerForm = rooms->fields}}},
+         {"rmtypes", "rates_room_types", scope.rmtypes, scope.createRoomTypesRules()},
+         {"ratecodes", "allotment_codes", scope.ratecodes, scope.createRateCodesRules()},
+         {"", "allotment_rooms", roomsPerWeekday, FieldRules{.wide = true, .innerForm = roomsPerWeekday->fields}}},
         [=, this](const QVariantMap &typed, const CompletionHandler &saved) {
             // Shows the new allotment.
-            const auto showResult = [this, searchValues, typed] {
+            const auto showSavedAllotment = [this, searchValues, typed] {
                 for (const auto &field : searchValues.keys())
-                    days->searchBar->fields->set(field.toLatin1(), typed[field]);
+                    allotmentList->searchBar->fields->set(field.toLatin1(), typed[field]);
                 refresh();
             };
-            const auto send = [=] {
+            const auto sendAllotment = [=] {
                 saveAllotment({typed, scope.rmtypes->selectedItems(), scope.ratecodes->selectedItems()},
                               scope.ofHotel->isChecked(), scope.ofRmtypes->isChecked(), scope.ofRatecodes->isChecked(),
-                              saved.after(showResult));
+                              saved.after(showSavedAllotment));
             };
             std::array<QString, 7> roomCounts;
             for (size_t day = 0; day < roomCounts.size(); ++day)
                 roomCounts[day] = typed[weekdays[day]].toString();
             if (hasZeroValue(roomCounts, typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime()))
-                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), send});
+                TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendAllotment});
             else
-                send();
+                sendAllotment();
         },
         2);
     dialog->fields->show(searchValues);

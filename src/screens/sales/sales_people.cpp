@@ -15,7 +15,7 @@ namespace {
 
 constexpr QLatin1String inactiveStatus{"O"};
 
-QWidget *salesGroupControls(SuggestDataGrid *)
+QWidget *createSalesGroupButton(SuggestDataGrid *)
 {
     auto *addSalesGroup = pushButton("sales_team_manage", qApp, [] { openScreen(StaticConst::CLIENT_SALESGROUP); });
     addSalesGroup->setIcon(icon("add"));
@@ -26,9 +26,9 @@ QWidget *salesGroupControls(SuggestDataGrid *)
 }
 
 // The list of sales groups, with a button for the screen that manages them.
-constexpr CodeList SuggestSalesCodeDescript{.match = {}, .controls = salesGroupControls};
+constexpr CodeList salesGroupList{.match = {}, .controls = createSalesGroupButton};
 
-QString idNumberError(const QVariant &number, const FieldTable &form)
+QString validateIdNumber(const QVariant &number, const FieldTable &form)
 {
     const auto length = number.toString().size();
     const bool isValid =
@@ -50,9 +50,9 @@ SalesManDto createDefaultSalesperson()
 }
 
 // Adds a salesperson. If another hotel of the group already has this person's code, offers to add that person instead.
-void addPerson(const SalesManDto &person, const RecordStore<SalesManDto>::SaveCallback &saved)
+void addSalesperson(const SalesManDto &person, const RecordStore<SalesManDto>::SaveCallback &saved)
 {
-    const auto saveOrAdd = [=](const std::optional<SalesManDto> &existingPerson) {
+    const auto saveOrOfferExisting = [=](const std::optional<SalesManDto> &existingPerson) {
         if (!existingPerson || existingPerson->isNew())
             return saveSalesManDto(person, {}, saved);
         const auto addToThisHotel = [=](TheAlert::Button answer) {
@@ -63,13 +63,13 @@ void addPerson(const SalesManDto &person, const RecordStore<SalesManDto>::SaveCa
                        Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
                        {UserManager::sessionContext(), inCallContext(addToThisHotel)});
     };
-    findSalesManDtoByCode(person.salesman.code, {}, {UserManager::sessionContext(), saveOrAdd});
+    findSalesManDtoByCode(person.salesman.code, {}, {UserManager::sessionContext(), saveOrOfferExisting});
 }
 
 const RecordStore<SalesManDto> salespersonStore{
     .find = [](const SalesManDto &person,
                const auto &found) { findSalesManDtoByCode(person.salesman.code, {}, found); },
-    .add = addPerson,
+    .add = addSalesperson,
     .change = updateSalesManDto,
     .key = "salesman.code",
     .deletedError = "the_salesman_not_exist_or_delete",
@@ -84,8 +84,8 @@ const RecordStore<SalesGroup> salesGroupStore{
     .duplicateError = "code_repeat",
     .sendsUnchanged = true};
 
-Action<SalesManDto> statusAction(const char *caption, const char *icon, bool isStopped, const char *question,
-                                 const Remote<void(SalesManDto)> &call)
+Action<SalesManDto> createStatusAction(const char *caption, const char *icon, bool isStopped, const char *question,
+                                       const Remote<void(SalesManDto)> &call)
 {
     return {.caption = caption,
             .icon = icon,
@@ -112,7 +112,7 @@ SalesManClient::SalesManClient()
                        .field = new ChoiceBox({{"I", "now_using"}, {"O", "stop_use"}}),
                        .matches = [](const QVariant &row, const QVariant &sta) { return value(row, "sta") == sta; }}}},
           {.fields = {{"salesmanBusiness.salesGroup", "ss_team",
-                       new SuggestDataInput(SuggestSalesCodeDescript, serverList("salesGroup_f")),
+                       new SuggestDataInput(salesGroupList, serverList("salesGroup_f")),
                        FieldRules{.check = required("choise_sales_type"),
                                   .unknownCodeError = "choise_true_sales_type"}},
                       {"salesman.code", "code", new QLineEdit,
@@ -129,16 +129,16 @@ SalesManClient::SalesManClient()
                        FieldRules{.check = required("not_is_null"), .unknownCodeError = "choise_true_sales_area_code"}},
                       {"salesman.idCode", "card_no_type_colon", new CodeBaseInput("idcode"),
                        FieldRules{.unknownCodeError = "edit_vip_select_idCode"}},
-                      {"salesman.idNo", "id_no_gridColumn", new QLineEdit, FieldRules{.check = idNumberError}},
+                      {"salesman.idNo", "id_no_gridColumn", new QLineEdit, FieldRules{.check = validateIdNumber}},
                       {"salesman.street", "address", new QLineEdit, FieldRules{.wide = true}},
                       {"salesman.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
            .newRecord = createDefaultSalesperson,
            .addPermission = "saleid!add",
            .editPermission = "saleid!edit",
            .canEdit = [](const SalesManDto &person) { return person.salesmanBusiness.sta != inactiveStatus; },
-           .actions = {statusAction("list_mem_halt_label", "lock", false, "yes_want_stop_the_salesman",
-                                    updateSalesManStop),
-                       statusAction("renew", "undo", true, "yes_want_re_the_salesman", updateSalesManRecovery),
+           .actions = {createStatusAction("list_mem_halt_label", "lock", false, "yes_want_stop_the_salesman",
+                                          updateSalesManStop),
+                       createStatusAction("renew", "undo", true, "yes_want_re_the_salesman", updateSalesManRecovery),
                        quitAction<SalesManDto>()},
            .stored = salespersonStore,
            .operationInfoPart = "salesman"})

@@ -27,14 +27,15 @@ QString productTitle(const QVariant &product)
 }
 
 // Saves the values of the weekdays. The initial values set 0 rooms and open closed days, so the user is asked before.
-void saveWeekdays(bool editsOpenDays, const QVariant &product, const QVariantMap &typed, const CompletionHandler &saved)
+void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const QVariantMap &typed,
+                             const CompletionHandler &saved)
 {
     const auto begin = typed["beginDate"].toDateTime(), end = typed["endDate"].toDateTime();
     const auto rows = onlineAvailabilityChanges(product, begin, end, editsOpenDays, typed);
     if (rows.isEmpty())
         return void(TheAlert::show(Language::text("wjb_selectweed")));
     const auto channel = value(product, "ota").toString();
-    const auto sendOrAsk = [=](bool needsQuestion, const char *question) {
+    const auto sendAfterQuestion = [=](bool needsQuestion, const char *question) {
         const auto send = [=] {
             (editsOpenDays ? updateRmsta : updateRmsum)(channel, value(product, "productType").toString(), rows, saved);
         };
@@ -44,15 +45,16 @@ void saveWeekdays(bool editsOpenDays, const QVariant &product, const QVariantMap
             send();
     };
     if (editsOpenDays) {
-        const auto check = [=](const QVariantList &days) {
-            sendOrAsk(opensClosedDay(days, typed), "online_closed_question");
+        const auto checkClosedDays = [=](const QVariantList &days) {
+            sendAfterQuestion(opensClosedDay(days, typed), "online_closed_question");
         };
-        return listRmsum(channel, value(product, "productCode").toString(), begin, end, {saved.owner(), check});
+        return listRmsum(channel, value(product, "productCode").toString(), begin, end,
+                         {saved.owner(), checkClosedDays});
     }
     std::array<QString, 7> rooms;
     for (const auto &row : rows)
         rooms[row.weekDay.toUInt() - 1] = row.setNum;
-    sendOrAsk(hasZeroValue(rooms, begin, end), "online_none_question");
+    sendAfterQuestion(hasZeroValue(rooms, begin, end), "online_none_question");
 }
 
 } // namespace
@@ -75,7 +77,7 @@ WechatRmsumClient::WechatRmsumClient()
                        {.field = "payMethod",
                         .title = "online_pay",
                         .width = 90,
-                        .text = [this](const QVariant &product) { return payMethodName(product, payMethods); }},
+                        .text = [this](const QVariant &product) { return payMethodName(product, paymentMethods); }},
                        {.field = "modifyDate",
                         .title = "online_changed",
                         .width = 85,
@@ -87,41 +89,43 @@ WechatRmsumClient::WechatRmsumClient()
            .identity = "productCode",
            .pageSize = productsPerPage}))
     , title(new QLabel)
-    , days(new RPDatePad)
+    , availabilityCalendar(new RPDatePad)
 {
     setRefreshEnable(true);
     setStyleClass(title, "title");
-    days->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
+    availabilityCalendar->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
-                                         payMethods = found;
+                                         paymentMethods = found;
                                          products->updateRows();
                                      }});
     otaDescript("", {this, [this](const QList<MetaOtaDto> &found) {
                          channels = found;
                          products->updateRows();
                      }});
-    const auto selectionError = [](const QVariant &product) { return product.isValid() ? "" : "select_one_record"; };
-    const auto weekdaysAction = [=, this](const char *caption, const char *icon, bool editsOpenDays) {
+    const auto refuseWithoutSelection = [](const QVariant &product) {
+        return product.isValid() ? "" : "select_one_record";
+    };
+    const auto createWeekdaysAction = [=, this](const char *caption, const char *icon, bool editsOpenDays) {
         return Action<QVariant>{.caption = caption,
                                 .icon = icon,
-                                .refusalReason = selectionError,
+                                .refusalReason = refuseWithoutSelection,
                                 .call = [=, this](const QVariant &product, const CompletionHandler &done) {
                                     editWeekdays(editsOpenDays, product, done);
                                 }};
     };
-    auto *actions = new ListActions(products, {weekdaysAction("online_rooms", "edit", false),
-                                               weekdaysAction("online_days", "calendar", true), quitAction()});
-    connect(products->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showDays);
-    connect(actions, &ActionList::done, this, &WechatRmsumClient::showDays);
+    auto *actions = new ListActions(products, {createWeekdaysAction("online_rooms", "edit", false),
+                                               createWeekdaysAction("online_days", "calendar", true), quitAction()});
+    connect(products->grid, &Grid::rowsSelected, this, &WechatRmsumClient::showAvailabilityOfDays);
+    connect(actions, &ActionList::done, this, &WechatRmsumClient::showAvailabilityOfDays);
     auto *calendar = new QFrame;
     setStyleClass(calendar, "card");
-    Column{title, {makeScrollArea(days), 1}}.attachTo(calendar);
+    Column{title, {makeScrollArea(availabilityCalendar), 1}}.attachTo(calendar);
     Column{new ActionBar(actions), {Row{noMargin, {products, 2}, {calendar, 1}}, 1}}.attachTo(this);
 }
 
 void WechatRmsumClient::opened()
 {
-    days->setWindow(DateUtils::bizDate.value().date(), 90);
+    availabilityCalendar->setWindow(DateUtils::bizDate.value().date(), 90);
     refresh();
     products->setFocus();
 }
@@ -129,32 +133,34 @@ void WechatRmsumClient::opened()
 void WechatRmsumClient::refresh()
 {
     products->reload();
-    showDays();
+    showAvailabilityOfDays();
 }
 
-void WechatRmsumClient::showDays()
+void WechatRmsumClient::showAvailabilityOfDays()
 {
     const auto product = products->grid->selectedItem();
     title->setText(product.isValid() ? productTitle(product) : QString());
-    days->addPriceToDatePad({});
-    latest.discardPending();
+    availabilityCalendar->addPriceToDatePad({});
+    latestAvailability.discardPending();
     if (!product.isValid())
         return;
-    const LookupScope background(this);
+    const LookupScope lookupScope(this);
     listRmsum(value(product, "ota").toString(), value(product, "productCode").toString(),
-              days->startDate().startOfDay(), days->lastDay().startOfDay(),
-              {this, latest([this](const QVariantList &rows) { days->addPriceToDatePad(onlineAvailability(rows)); })});
+              availabilityCalendar->startDate().startOfDay(), availabilityCalendar->lastDay().startOfDay(),
+              {this, latestAvailability([this](const QVariantList &rows) {
+                   availabilityCalendar->addPriceToDatePad(onlineAvailability(rows));
+               })});
 }
 
 void WechatRmsumClient::editWeekdays(bool editsOpenDays, const QVariant &product, const CompletionHandler &done)
 {
-    const auto field = [editsOpenDays](int day) -> QList<FormField> {
+    const auto createWeekdayField = [editsOpenDays](int day) -> QList<FormField> {
         const auto name = QByteArray::number(day);
         if (editsOpenDays)
             return {{name, nullptr, new ChoiceBox({{"F", "quota_open"}, {"T", "quota_closed"}})}};
         return {{name, nullptr, new CusNumericStepper}};
     };
-    auto *weekdays = new WeekdayRows(field);
+    auto *weekdays = new WeekdayRows(createWeekdayField);
     auto *name = new QLabel(productTitle(product));
     auto *begin = new DateField, *end = new DateField;
     const auto updateWeekdays = [=] { weekdays->setStart(begin->selectedDate()); };
@@ -166,7 +172,7 @@ void WechatRmsumClient::editWeekdays(bool editsOpenDays, const QVariant &product
          {"endDate", "end_date", end, FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"beginDate"}}},
          {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},
         [=](const QVariantMap &typed, const CompletionHandler &saved) {
-            saveWeekdays(editsOpenDays, product, typed, saved);
+            saveWeekdayAvailability(editsOpenDays, product, typed, saved);
         },
         2);
     const auto today = DateUtils::cutDateTime(DateUtils::serverTime());

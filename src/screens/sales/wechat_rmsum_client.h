@@ -20,14 +20,14 @@ public:
     void refresh() override;
 
 private:
-    void showDays();
+    void showAvailabilityOfDays();
     // Edits on which weekdays the product is sold or, without `editsOpenDays`, how many rooms can be sold.
     void editWeekdays(bool editsOpenDays, const QVariant &product, const CompletionHandler &done);
 
-    QList<CodeRuleDto> payMethods;
+    QList<CodeRuleDto> paymentMethods;
     QList<MetaOtaDto> channels;
     ListView *products;
     QLabel *title;
-    RPDatePad *days;
-    StaleReplyFilter latest;
+    RPDatePad *availabilityCalendar;
+    StaleReplyFilter latestAvailability;
 };

@@ -22,10 +22,10 @@ namespace {
 constexpr auto editRight = "AUTH!USER!EDIT";
 const ChoiceBox::Choices userStates{{"F", "now_using"}, {"T", "stop_use"}};
 
-bool isUserOfThisHotel(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
-bool isHalted(const UserEntry &user) { return user.isHalt == u"T"; }
+bool isSavedUserOfHotel(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
+bool isUserHalted(const UserEntry &user) { return user.isHalt == u"T"; }
 
-void listUsers(const ListQuery &, const ListCallback &show)
+void fetchUsersOfGroupAndHotel(const ListQuery &, const ListCallback &show)
 {
     listUserFromGroup({}, {show, [show](const QList<User> &group) {
                                listUser({}, {show, [show, group](const QList<User> &hotel) {
@@ -41,7 +41,7 @@ void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &
         userWithoutDetails.sync = user.sync;
         return found(userWithoutDetails);
     }
-    const auto fetchRatio = [=](const UserEntry &entry) {
+    const auto fetchDiscountLimit = [=](const UserEntry &entry) {
         UserRatePrivilegeFacadeService::findUserRatePrivilegeByUserId(
             {}, entry.id, {found, [=](const std::optional<UserRatePrivilege> &privilege) {
                                auto completeUser = entry;
@@ -56,7 +56,7 @@ void fetchUserDetails(UserEntry user, const Callback<std::optional<UserEntry>> &
                                                ids << role.id.toString();
                                            auto entry = user;
                                            entry.roles = ids.join(u',');
-                                           fetchRatio(entry);
+                                           fetchDiscountLimit(entry);
                                        }});
 }
 
@@ -69,7 +69,7 @@ User toUser(const UserEntry &entry)
     return user;
 }
 
-void findUser(const UserEntry &record, const Callback<std::optional<UserEntry>> &current)
+void fetchCurrentUser(const UserEntry &record, const Callback<std::optional<UserEntry>> &current)
 {
     listUser({}, {current, [=](const QList<User> &users) {
                       const auto found = std::ranges::find(users, record.id, &User::id);
@@ -83,68 +83,68 @@ void findUser(const UserEntry &record, const Callback<std::optional<UserEntry>> 
 
 // Saves the user, then the roles and the discount limit (`ratio`) if they have changed. If saving these fails, the user
 // remains saved.
-void storeUser(UserEntry input, const UserEntry &before, const RoleChange &roles, const Saved &saved)
+void saveUserWithRoles(UserEntry input, const UserEntry &before, const RoleChange &roles, const Saved &saved)
 {
     input.code = input.code.toUpper();
     if (!roles.isEmpty())
         input.isFuncSpecial = "T";
-    const auto saveRolesAndRatio = [=](const UserEntry &user) {
+    const auto saveRolesAndDiscountLimit = [=](const UserEntry &user) {
         const Callback<> done{UserManager::sessionContext(), [=] { saved(user); }};
-        const Callback<> saveRatio{UserManager::sessionContext(), [=] {
-                                       if (user.ratio == before.ratio)
-                                           return done();
-                                       auto privilege = newHotelRecord<UserRatePrivilege>();
-                                       privilege.userId = user.id;
-                                       if (!user.ratio.isEmpty())
-                                           privilege.ratio = user.ratio.toDouble();
-                                       UserRatePrivilegeFacadeService::saveOrUpdateByUserId(
-                                           privilege, done, showFaultAndContinue("users_ratio", done));
-                                   }};
+        const Callback<> saveDiscountLimit{UserManager::sessionContext(), [=] {
+                                               if (user.ratio == before.ratio)
+                                                   return done();
+                                               auto privilege = newHotelRecord<UserRatePrivilege>();
+                                               privilege.userId = user.id;
+                                               if (!user.ratio.isEmpty())
+                                                   privilege.ratio = user.ratio.toDouble();
+                                               UserRatePrivilegeFacadeService::saveOrUpdateByUserId(
+                                                   privilege, done, showFaultAndContinue("users_ratio", done));
+                                           }};
         if (roles.isEmpty())
-            saveRatio();
+            saveDiscountLimit();
         else
             UserAuthFacadeService::saveOrdeleteUserRoleByUserId({}, user.id.toString(), roles.added, roles.removed,
-                                                                saveRatio,
-                                                                showFaultAndContinue("users_roles", saveRatio));
+                                                                saveDiscountLimit,
+                                                                showFaultAndContinue("users_roles", saveDiscountLimit));
     };
     if (!before.isNew())
-        return updateUser(toUser(input), {UserManager::sessionContext(), [=] { saveRolesAndRatio(input); }});
+        return updateUser(toUser(input), {UserManager::sessionContext(), [=] { saveRolesAndDiscountLimit(input); }});
     saveUser(toUser(input), {UserManager::sessionContext(), [=](const User &savedUser) {
                                  auto user = input;
                                  user.id = savedUser.id;
-                                 saveRolesAndRatio(user);
+                                 saveRolesAndDiscountLimit(user);
                              }});
 }
 
-QList<UserRole> assignableRolesFrom(const QVariantList &roles)
+QList<UserRole> filterAssignableRoles(const QVariantList &roles)
 {
     return assignableRoles(toRecords<UserRole>(roles),
                            LocalDBUtil::getSysOptionByCatalogItem("system", "user_role_strings"),
                            UserManager::getHotelBrandCode());
 }
 
-RecordStore<UserEntry> userStore(const AuthClient::Fields &inputs)
+RecordStore<UserEntry> createUserStore(const AuthClient::UserInputs &userInputs)
 {
-    const auto saveWithRoles = [inputs](UserEntry user, const UserEntry &before, const Saved &saved) {
+    const auto saveWithRoles = [userInputs](UserEntry user, const UserEntry &before, const Saved &saved) {
         // If a colleague has changed the department at the same time, the record may contain the id of that department.
         // Sets the id of the department that is selected here.
-        if (const auto department = inputs.department->selectedItem<UserDept>();
+        if (const auto department = userInputs.department->selectedItem<UserDept>();
             department.id.isSet() && department.code == user.deptCode)
             user.deptId = department.id;
-        const auto roles = diffRoles(before.roles, user.roles, assignableRolesFrom(inputs.roles->suggestDatas()));
-        storeUser(user, before, roles, saved);
+        const auto roles = diffRoles(before.roles, user.roles, filterAssignableRoles(userInputs.roles->suggestDatas()));
+        saveUserWithRoles(user, before, roles, saved);
     };
-    return {.find = findUser,
+    return {.find = fetchCurrentUser,
             .add = [saveWithRoles](const UserEntry &input, const Saved &saved) { saveWithRoles(input, {}, saved); },
             .change = saveWithRoles};
 }
 
-Action<UserEntry> haltAction(bool halts, const RecordStore<UserEntry> &users)
+Action<UserEntry> createHaltAction(bool halts, const RecordStore<UserEntry> &users)
 {
     return {.caption = halts ? "list_mem_halt_label" : "renew",
             .icon = halts ? "lock" : "unlock",
-            .isShown = [halts](const UserEntry &user) { return isHalted(user) != halts; },
-            .isEnabled = isUserOfThisHotel,
+            .isShown = [halts](const UserEntry &user) { return isUserHalted(user) != halts; },
+            .isEnabled = isSavedUserOfHotel,
             .permission = "AUTH!USER!DEL",
             .refusalReason =
                 [halts](const UserEntry &user) {
@@ -171,14 +171,14 @@ UserEntry newUser()
     return user;
 }
 
-QString validateRatio(const QVariant &input)
+QString validateDiscountLimit(const QVariant &input)
 {
     const double ratio = input.toString().toDouble();
     return ratio >= 0 && ratio <= 1 ? QString() : QStringLiteral("users_ratio_range");
 }
 
 // A note that explains why a user's details are missing.
-FormField notSyncedNote()
+FormField createMissingDetailsNote()
 {
     auto *label = new QLabel;
     setStyleClass(label, "muted");
@@ -196,33 +196,33 @@ SexButtonBar *fillSexButtons(SexButtonBar *bar)
     return bar;
 }
 
-SuggestDataInput *departmentInput()
+SuggestDataInput *createDepartmentInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) { listUserDept({}, answer); });
 }
 
 // Selects roles by id, because names may not be unique. Hidden roles can't be assigned here, but users may have them.
-SuggestDataInput *roleInput()
+SuggestDataInput *createRolesInput()
 {
-    static constexpr CodeList list{.key = "id",
-                                   .match = {"code", "descript"},
-                                   .columns = {{SuggestLists::code, SuggestLists::descript}},
-                                   .multiple = true,
-                                   .hidesCode = true};
-    auto *roles = new SuggestDataInput(list, [](const SuggestCallback &answer) { listUserRole({}, answer); });
-    roles->panel()->setFilter([](const QVariant &role) { return !assignableRolesFrom({role}).isEmpty(); });
+    static constexpr CodeList roleList{.key = "id",
+                                       .match = {"code", "descript"},
+                                       .columns = {{SuggestLists::code, SuggestLists::descript}},
+                                       .multiple = true,
+                                       .hidesCode = true};
+    auto *roles = new SuggestDataInput(roleList, [](const SuggestCallback &answer) { listUserRole({}, answer); });
+    roles->panel()->setFilter([](const QVariant &role) { return !filterAssignableRoles({role}).isEmpty(); });
     return roles;
 }
 
 } // namespace
 
 AuthClient::AuthClient()
-    : AuthClient({departmentInput(), roleInput(), fillSexButtons(new SexButtonBar)})
+    : AuthClient({createDepartmentInput(), createRolesInput(), fillSexButtons(new SexButtonBar)})
 {}
 
-AuthClient::AuthClient(const Fields &inputs)
+AuthClient::AuthClient(const UserInputs &userInputs)
     : RecordScreen(
-          {.source = listUsers,
+          {.source = fetchUsersOfGroupAndHotel,
            .columns = {{"code", "code", 80},
                        {"name", "name", 110},
                        codeColumn("job", "users_job", 110, StaticConst::HOTEL_JOB),
@@ -244,45 +244,46 @@ AuthClient::AuthClient(const Fields &inputs)
                        .matches = [](const QVariant &user,
                                      const QVariant &halted) { return value(user, "isHalt") == halted; }}},
            .countText = "users_counted"},
-          {.fields =
-               {notSyncedNote(),
-                {"code", "code", new QLineEdit,
-                 FieldRules{.check = [this](const QVariant &code) { return validateCode(code.toString()); },
-                            .locks = {"saved"}}},
-                {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
-                {"sex", "sex_gridColumn", inputs.sex},
-                {"deptCode", "department_gridColumn", inputs.department,
-                 FieldRules{.check = required("users_no_department"), .unknownCodeError = "catalogue_not_valid"}},
-                {"job", "users_job", new CodeBaseInput(StaticConst::HOTEL_JOB),
-                 FieldRules{.check = required("users_no_job"), .unknownCodeError = "catalogue_not_valid"}},
-                {"roles", "users_roles", inputs.roles,
-                 FieldRules{.check = required("users_no_role"), .unknownCodeError = "catalogue_not_valid"}},
-                {"ratio", "users_ratio", new AmountFilter({.isMoney = false}), FieldRules{.check = validateRatio}},
-                {"phone", "phone_no", new QLineEdit},
-                {"mobile", "cellphone", new QLineEdit, FieldRules{.sharesCaption = true}},
-                {"email", "email", new QLineEdit},
-                {"loginDate", "last_login_colon", new QLabel,
-                 FieldRules{
-                     .text = [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
+          {.fields = {createMissingDetailsNote(),
+                      {"code", "code", new QLineEdit,
+                       FieldRules{.check = [this](const QVariant &code) { return validateCode(code.toString()); },
+                                  .locks = {"saved"}}},
+                      {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
+                      {"sex", "sex_gridColumn", userInputs.sex},
+                      {"deptCode", "department_gridColumn", userInputs.department,
+                       FieldRules{.check = required("users_no_department"), .unknownCodeError = "catalogue_not_valid"}},
+                      {"job", "users_job", new CodeBaseInput(StaticConst::HOTEL_JOB),
+                       FieldRules{.check = required("users_no_job"), .unknownCodeError = "catalogue_not_valid"}},
+                      {"roles", "users_roles", userInputs.roles,
+                       FieldRules{.check = required("users_no_role"), .unknownCodeError = "catalogue_not_valid"}},
+                      {"ratio", "users_ratio", new AmountFilter({.isMoney = false}),
+                       FieldRules{.check = validateDiscountLimit}},
+                      {"phone", "phone_no", new QLineEdit},
+                      {"mobile", "cellphone", new QLineEdit, FieldRules{.sharesCaption = true}},
+                      {"email", "email", new QLineEdit},
+                      {"loginDate", "last_login_colon", new QLabel,
+                       FieldRules{
+                           .text =
+                               [](const QVariant &time) { return DateUtils::format(time, DateUtils::timeformat); }}}},
            .newRecord =
-               [inputs] {
+               [userInputs] {
                    auto user = newUser();
-                   inputs.sex->setCode({});
-                   user.sex = inputs.sex->code(); // one button is always selected
+                   userInputs.sex->setCode({});
+                   user.sex = userInputs.sex->code(); // one button is always selected
                    return user;
                },
            .addPermission = "AUTH!USER!ADD",
            .editPermission = editRight,
-           .canEdit = [](const UserEntry &user) { return !isHalted(user); },
-           .actions = {haltAction(true, userStore(inputs)),
-                       haltAction(false, userStore(inputs)),
+           .canEdit = [](const UserEntry &user) { return !isUserHalted(user); },
+           .actions = {createHaltAction(true, createUserStore(userInputs)),
+                       createHaltAction(false, createUserStore(userInputs)),
                        {.caption = "users_rights",
                         .icon = "rights",
-                        .isEnabled = isUserOfThisHotel,
+                        .isEnabled = isSavedUserOfHotel,
                         .permission = editRight,
                         .call = [](const UserEntry &user, const CompletionHandler &) { editRights(toUser(user)); }},
                        quitAction<UserEntry>()},
-           .stored = userStore(inputs),
+           .stored = createUserStore(userInputs),
            .load =
                [](const QVariant &row, const Callback<std::optional<UserEntry>> &found) {
                    UserEntry user;
@@ -290,7 +291,7 @@ AuthClient::AuthClient(const Fields &inputs)
                    fetchUserDetails(user, found);
                }},
           1)
-    , inputs(inputs)
+    , userInputs(userInputs)
 {}
 
 // Checks that no other user has this code. If the reply to a save is lost, the list is loaded again and contains the
@@ -309,8 +310,8 @@ QString AuthClient::validateCode(const QString &code) const
 void AuthClient::opened()
 {
     // Reloads the choices, because they depend on the hotel, and the user may have switched to another one.
-    fillSexButtons(inputs.sex);
-    inputs.department->invalidateSuggestDatas();
-    inputs.roles->invalidateSuggestDatas();
+    fillSexButtons(userInputs.sex);
+    userInputs.department->invalidateSuggestDatas();
+    userInputs.roles->invalidateSuggestDatas();
     RecordScreen::opened();
 }

@@ -11,7 +11,7 @@ class AuthClient : public RecordScreen<UserEntry>
     Q_OBJECT
 
 public:
-    struct Fields
+    struct UserInputs
     {
         SuggestDataInput *department, *roles;
         SexButtonBar *sex;
@@ -20,8 +20,8 @@ public:
     void opened() override;
 
 private:
-    explicit AuthClient(const Fields &fields);
+    explicit AuthClient(const UserInputs &fields);
     QString validateCode(const QString &code) const;
 
-    const Fields inputs;
+    const UserInputs userInputs;
 };

@@ -17,7 +17,7 @@ namespace {
 
 constexpr auto billList = "billCodeList", sceneList = "list_bill_sceneCode_yun";
 
-FieldRules requiredCodeRules(const char *missing, const std::function<void()> &onEdited = {})
+FieldRules createRequiredCodeRules(const char *missing, const std::function<void()> &onEdited = {})
 {
     return {.check = required(missing), .unknownCodeError = "catalogue_not_valid", .onEdited = onEdited, .wide = true};
 }
@@ -46,7 +46,7 @@ void savePrinters(BillPrinter bill, const RecordStore<BillPrinter>::SaveCallback
     (bill.isNew() ? BillFacadeService::saveData : BillFacadeService::updateData)(bill, saved);
 }
 
-const RecordStore<BillPrinter> printers{
+const RecordStore<BillPrinter> billPrinterStore{
     .find = findInList<BillPrinter>([](const BillPrinter &, const ListCallback &bills) {
         const auto handleRows = [bills](QVariantList rows) {
             for (auto &row : rows)
@@ -59,29 +59,29 @@ const RecordStore<BillPrinter> printers{
     .add = savePrinters,
     .change = savePrinters};
 
-void editPrinters(const BillPrinter &bill, const CompletionHandler &done)
+void openPrintersForm(const BillPrinter &bill, const CompletionHandler &done)
 {
-    auto *code = new SuggestDataInput(SuggestCodeDescript, serverList(billList));
-    code->setMinimumWidth(Theme::size(280));
-    auto *name = new QLineEdit;
-    const auto setDefaultName = [code, name] {
-        if (name->text().isEmpty())
-            name->setText(code->translate());
+    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, serverList(billList));
+    billCodeInput->setMinimumWidth(Theme::size(280));
+    auto *descriptionInput = new QLineEdit;
+    const auto setDefaultName = [billCodeInput, descriptionInput] {
+        if (descriptionInput->text().isEmpty())
+            descriptionInput->setText(billCodeInput->translate());
     };
-    auto *dialog =
-        new FormDialog("settings_printers", bill,
-                       {{"billCode", "bill_define", code, requiredCodeRules("settings_no_bill", setDefaultName)},
-                        {"descript", "descript", name, FieldRules{.check = required("input_descript"), .wide = true}},
-                        {"printer1", "printer_first", printerInput(),
-                         FieldRules{.check = required("settings_no_printer"), .wide = true}},
-                        {"printer2", "standby_printer", printerInput(), FieldRules{.wide = true}},
-                        {"listOrder", "rates_order", new CusNumericStepper},
-                        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-                       printers);
+    auto *dialog = new FormDialog(
+        "settings_printers", bill,
+        {{"billCode", "bill_define", billCodeInput, createRequiredCodeRules("settings_no_bill", setDefaultName)},
+         {"descript", "descript", descriptionInput, FieldRules{.check = required("input_descript"), .wide = true}},
+         {"printer1", "printer_first", printerInput(),
+          FieldRules{.check = required("settings_no_printer"), .wide = true}},
+         {"printer2", "standby_printer", printerInput(), FieldRules{.wide = true}},
+         {"listOrder", "rates_order", new CusNumericStepper},
+         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+        billPrinterStore);
     dialog->open(done);
 }
 
-BillPrinter newPrinters()
+BillPrinter createDefaultBillPrinter()
 {
     BillPrinter bill;
     bill.listOrder = "100";
@@ -90,8 +90,8 @@ BillPrinter newPrinters()
 }
 
 // Saves a bill that a screen offers. A new template applies to this bill in all screens.
-void saveScene(const QVariantMap &input, const QString &oldTemplate,
-               const RecordStore<QVariantMap>::SaveCallback &saved)
+void saveBillOfScene(const QVariantMap &input, const QString &oldTemplate,
+                     const RecordStore<QVariantMap>::SaveCallback &saved)
 {
     const auto bill = input["billCode"].toString(), newTemplate = input["template"].toString();
     const Callback<> updateTemplate{UserManager::sessionContext(), [=] {
@@ -105,43 +105,46 @@ void saveScene(const QVariantMap &input, const QString &oldTemplate,
     BillFacadeService::updateBillSceneLink(toRecord<BillSceneLink>(input), updateTemplate);
 }
 
-void editScene(const QVariantMap &link, const QVariantList &bills, const CompletionHandler &done)
+void openBillOfSceneForm(const QVariantMap &link, const QVariantList &bills, const CompletionHandler &done)
 {
-    const auto templateOf = [bills](const QVariant &code) {
+    const auto templateOfBill = [bills](const QVariant &code) {
         const auto bill =
             std::find_if(bills.begin(), bills.end(), [&](const QVariant &bill) { return value(bill, "code") == code; });
         return bill == bills.end() ? QString() : value(*bill, "template").toString();
     };
-    auto *code = new SuggestDataInput(SuggestCodeDescript, [bills] { return SuggestDatas(bills); });
-    code->setMinimumWidth(Theme::size(280));
-    auto *layout = new SuggestDataInput(
+    auto *billCodeInput = new SuggestDataInput(SuggestCodeDescript, [bills] { return SuggestDatas(bills); });
+    billCodeInput->setMinimumWidth(Theme::size(280));
+    auto *templateInput = new SuggestDataInput(
         SuggestCodeDescript,
         serverList("list_bill_template_f",
                    bindSqlValues(u"(a.scene_code = '' OR a.scene_code = ?)", {link["sceneCode"]})));
-    const auto addTemplate = [templateOf](QVariantMap link) {
-        link["template"] = templateOf(link["billCode"]);
+    const auto addTemplateOfBill = [templateOfBill](QVariantMap link) {
+        link["template"] = templateOfBill(link["billCode"]);
         return link;
     };
-    const RecordStore<QVariantMap> links{
+    const RecordStore<QVariantMap> billSceneLinkStore{
         .find =
-            [addTemplate](const QVariantMap &record, const Callback<std::optional<QVariantMap>> &current) {
+            [addTemplateOfBill](const QVariantMap &record, const Callback<std::optional<QVariantMap>> &current) {
                 const auto handleRows = [=](const QVariantList &rows) {
-                    current(rows.isEmpty() ? std::nullopt : std::optional(addTemplate(rows.first().toMap())));
+                    current(rows.isEmpty() ? std::nullopt : std::optional(addTemplateOfBill(rows.first().toMap())));
                 };
                 FCommonFacadeService::listBySyslistMeta({}, sceneList, bindSqlValues(u"a.id = ?", {record["id"]}),
                                                         {UserManager::sessionContext(), handleRows});
             },
-        .change = [templateOf](const QVariantMap &input,
-                               const auto &saved) { saveScene(input, templateOf(input["billCode"]), saved); }};
-    auto *dialog =
-        new FormDialog("bills_set", addTemplate(link),
-                       {{"billCode", "bill_define", code,
-                         requiredCodeRules("settings_no_bill", [=] { layout->setText(templateOf(code->text())); })},
-                        {"template", "bill_template", layout, requiredCodeRules("settings_no_template")},
-                        {"listOrder", "rates_order", new CusNumericStepper},
-                        {"isDefault", nullptr, new CheckBoxX("is_default")},
-                        {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-                       links);
+        .change =
+            [templateOfBill](const QVariantMap &input, const auto &saved) {
+                saveBillOfScene(input, templateOfBill(input["billCode"]), saved);
+            }};
+    auto *dialog = new FormDialog(
+        "bills_set", addTemplateOfBill(link),
+        {{"billCode", "bill_define", billCodeInput,
+          createRequiredCodeRules("settings_no_bill",
+                                  [=] { templateInput->setText(templateOfBill(billCodeInput->text())); })},
+         {"template", "bill_template", templateInput, createRequiredCodeRules("settings_no_template")},
+         {"listOrder", "rates_order", new CusNumericStepper},
+         {"isDefault", nullptr, new CheckBoxX("is_default")},
+         {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
+        billSceneLinkStore);
     dialog->open(done);
 }
 
@@ -160,13 +163,14 @@ QWidget *billPrintersTab()
         {{.caption = "add_label",
           .icon = "add",
           .permission = right,
-          .call = [](const QVariant &, const CompletionHandler &done) { editPrinters(newPrinters(), done); }},
+          .call = [](const QVariant &,
+                     const CompletionHandler &done) { openPrintersForm(createDefaultBillPrinter(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .permission = right,
           .call = [](const QVariant &row,
-                     const CompletionHandler &done) { editPrinters(rowToBillPrinter(row), done); }},
+                     const CompletionHandler &done) { openPrintersForm(rowToBillPrinter(row), done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
@@ -187,8 +191,8 @@ QWidget *billPrintersTab()
 
 QWidget *billScenesTab()
 {
-    const bool mayChange = UserManager::checkAuth("bill!define") == "1";
-    auto *scene = new ChoiceBox(
+    const bool canEditBills = UserManager::checkAuth("bill!define") == "1";
+    auto *sceneBox = new ChoiceBox(
         {{"RECEPT", "settings_scene_stay"}, {"FO_BILL", "settings_scene_folio"}, {"AR_BILL", "settings_scene_ar"}});
     return new ListScreen<>(
         {.source = [](const ListQuery &query, const ListCallback &answer) { fetchSceneBills(query.condition, answer); },
@@ -197,16 +201,18 @@ QWidget *billScenesTab()
                      {"listOrder", "rates_order", 70},
                      {"isDefault", "is_default", 70, GridColumn::CheckBox},
                      {"isHalt", "cm_halt_label", 70, GridColumn::CheckBox}},
-         .search =
-             {{.caption = "settings_scene", .field = scene, .condition = "a.scene_code = ?", .searchesOnEdit = true}}},
+         .search = {{.caption = "settings_scene",
+                     .field = sceneBox,
+                     .condition = "a.scene_code = ?",
+                     .searchesOnEdit = true}}},
         {{.caption = "modify_label",
           .icon = "edit",
-          .isEnabled = [mayChange](const QVariant &row) { return mayChange && row.isValid(); },
+          .isEnabled = [canEditBills](const QVariant &row) { return canEditBills && row.isValid(); },
           .call =
               [](const QVariant &row, const CompletionHandler &done) {
-                  FCommonFacadeService::listBySyslistMeta({}, billList, {}, {done, [=](const QVariantList &bills) {
-                                                                                 editScene(row.toMap(), bills, done);
-                                                                             }});
+                  FCommonFacadeService::listBySyslistMeta(
+                      {}, billList, {},
+                      {done, [=](const QVariantList &bills) { openBillOfSceneForm(row.toMap(), bills, done); }});
               }}},
-        mayChange ? "modify_label" : nullptr);
+        canEditBills ? "modify_label" : nullptr);
 }

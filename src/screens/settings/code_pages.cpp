@@ -114,7 +114,9 @@ void saveCode(const T &input, const T &before, const Callback<> &saved)
 }
 
 template <class T>
-Action<T> deleteCode(const std::function<QString(const T &)> &name = [](const T &code) { return code.code; })
+Action<T> createDeleteCodeAction(const std::function<QString(const T &)> &name = [](const T &code) {
+    return code.code;
+})
 {
     return Catalogue::deleteAction<T>(
         [](const T &code, const Callback<> &done) {
@@ -123,10 +125,12 @@ Action<T> deleteCode(const std::function<QString(const T &)> &name = [](const T 
         name);
 }
 
-QList<FormField> codeBaseFields(const Catalogue::Page<CodeBase> *page)
+QList<FormField> createCodeBaseFields(const Catalogue::Page<CodeBase> *page)
 {
-    const auto showIfCatalogue = [page](const char *code) { return [page, code] { return page->isShowing(code); }; };
-    const auto createFlags = [] {
+    const auto createCatalogueCondition = [page](const char *code) {
+        return [page, code] { return page->isShowing(code); };
+    };
+    const auto createFlagChoices = [] {
         QVariantList rows;
         for (const auto &[code, text] : {std::pair("HSE", "catalogue_flag_house"),
                                          {"COM", "catalogue_flag_free"},
@@ -139,29 +143,29 @@ QList<FormField> codeBaseFields(const Catalogue::Page<CodeBase> *page)
     constexpr auto unknown = "catalogue_not_valid";
     return Catalogue::nameFields() +
            QList<FormField>{
-               {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, createFlags),
-                FieldRules{.unknownCodeError = unknown, .isShown = showIfCatalogue("market_code")}},
+               {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, createFlagChoices),
+                FieldRules{.unknownCodeError = unknown, .isShown = createCatalogueCondition("market_code")}},
                {"codeCategory", "market_category_label",
                 new SuggestDataInput(
                     SuggestMultCodeDescript,
                     [] { return SuggestDatas(LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)); }),
                 FieldRules{.check = required("catalogue_no_category"),
                            .unknownCodeError = unknown,
-                           .isShown = showIfCatalogue("market_code")}},
+                           .isShown = createCatalogueCondition("market_code")}},
                {"codeCategory", "catalogue_source_group", new CodeBaseInput("src_cat"),
                 FieldRules{.check = required("catalogue_no_group"),
                            .unknownCodeError = unknown,
-                           .isShown = showIfCatalogue("src_code")}},
+                           .isShown = createCatalogueCondition("src_code")}},
            } +
            Catalogue::orderFields();
 }
 
-QList<FormField> transactionFields(const Catalogue::Page<CodeTransaction> *page)
+QList<FormField> createTransactionFields(const Catalogue::Page<CodeTransaction> *page)
 {
     const auto isPaymentPage = [page] { return page->isShowing("code_pay"); };
     const auto isChargePage = [page] { return page->isShowing("code_charge"); };
-    const auto field = [](const QByteArray &name, const char *caption, const char *catalogue, const char *missing,
-                          const std::function<bool()> &isShown) {
+    const auto createCodeField = [](const QByteArray &name, const char *caption, const char *catalogue,
+                                    const char *missing, const std::function<bool()> &isShown) {
         return FormField{name, caption, new CodeBaseInput(catalogue),
                          FieldRules{.check = missing ? required(missing) : nullptr,
                                     .unknownCodeError = "catalogue_not_valid",
@@ -169,15 +173,19 @@ QList<FormField> transactionFields(const Catalogue::Page<CodeTransaction> *page)
     };
     return Catalogue::nameFields("catalogue_no_descript") +
            QList<FormField>{
-               field("appScope", "applicable_scope", "userange", "catalogue_no_scope", {}),
-               field("categoryCode", "cost_category", "revenue_category", "catalogue_no_charge_type", isChargePage),
-               field("catDept", "operating_department", "accnt_dept", "catalogue_no_department", isChargePage),
-               field("catPosting", "accounting_category", "posting_category", "catalogue_no_posting", isChargePage),
-               field("catBal", "balance_table", "balance_category", "catalogue_no_balance", isChargePage),
-               field("catSum", "performance_statistics", "production_category", "catalogue_no_production",
-                     isChargePage),
-               field("categoryCode", "pay_category", "payment_category", "catalogue_no_pay_type", isPaymentPage),
-               field("catPosting", "internal_code", "payment_flag", nullptr, isPaymentPage),
+               createCodeField("appScope", "applicable_scope", "userange", "catalogue_no_scope", {}),
+               createCodeField("categoryCode", "cost_category", "revenue_category", "catalogue_no_charge_type",
+                               isChargePage),
+               createCodeField("catDept", "operating_department", "accnt_dept", "catalogue_no_department",
+                               isChargePage),
+               createCodeField("catPosting", "accounting_category", "posting_category", "catalogue_no_posting",
+                               isChargePage),
+               createCodeField("catBal", "balance_table", "balance_category", "catalogue_no_balance", isChargePage),
+               createCodeField("catSum", "performance_statistics", "production_category", "catalogue_no_production",
+                               isChargePage),
+               createCodeField("categoryCode", "pay_category", "payment_category", "catalogue_no_pay_type",
+                               isPaymentPage),
+               createCodeField("catPosting", "internal_code", "payment_flag", nullptr, isPaymentPage),
                {"extraCategroy3", "catalogue_refund_code", Catalogue::codeInput("refund_code"),
                 FieldRules{.isShown = isPaymentPage}},
                {"catDept", nullptr, new CheckBoxX("catalogue_bank_card"), FieldRules{.isShown = isPaymentPage}},
@@ -189,7 +197,7 @@ QList<FormField> transactionFields(const Catalogue::Page<CodeTransaction> *page)
 
 // Returns a callback that updates the rules of the hotel's journal and then calls `done`. These rules depend on the
 // charge codes.
-Callback<> updateJournalRules(const CodeTransaction &code, const Callback<> &done)
+Callback<> createJournalUpdater(const CodeTransaction &code, const Callback<> &done)
 {
     if (code.arrangeCode.startsWith(u'9'))
         return done;
@@ -199,7 +207,7 @@ Callback<> updateJournalRules(const CodeTransaction &code, const Callback<> &don
             }};
 }
 
-Action<CodeTransaction> haltAction(bool halts)
+Action<CodeTransaction> createHaltTransactionAction(bool halts)
 {
     return {.caption = halts ? "catalogue_stop" : "start_use",
             .icon = halts ? "lock" : "unlock",
@@ -209,15 +217,15 @@ Action<CodeTransaction> haltAction(bool halts)
                 [halts](const CodeTransaction &shown, const CompletionHandler &done) {
                     const auto showSuccess =
                         Catalogue::showToastAndContinue(halts ? "catalogue_stopped" : "catalogue_started", done);
-                    const auto halt = [=](const QVariantList &current) {
+                    const auto changeHaltState = [=](const QVariantList &current) {
                         auto code = current.isEmpty() ? shown : toRecord<CodeTransaction>(current[0]);
                         code.isHalt = halts ? "T" : "F";
                         CodeFacadeService::updateCode(QVariant::fromValue(code), {},
-                                                      updateJournalRules(code, showSuccess));
+                                                      createJournalUpdater(code, showSuccess));
                     };
                     FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun",
                                                             bindSqlValues(u"id = ?", {QVariant::fromValue(shown.id)}),
-                                                            {UserManager::sessionContext(), halt});
+                                                            {UserManager::sessionContext(), changeHaltState});
                 }};
 }
 
@@ -229,21 +237,21 @@ CodePage *createSimplePage(const char *list)
             .fetchCodes = Catalogue::serverCodeSource(list),
             .fields = Catalogue::nameFields() + Catalogue::orderFields(),
             .save = saveCode<T>,
-            .actions = {deleteCode<T>()},
+            .actions = {createDeleteCodeAction<T>()},
             .createRecord = Catalogue::newHotelRecord<T>,
         };
     });
 }
 
-Catalogue::Page<CodeBase>::Config codeBases(const Catalogue::Page<CodeBase> *page)
+Catalogue::Page<CodeBase>::Config createCodeBaseConfig(const Catalogue::Page<CodeBase> *page)
 {
     return {.fetchCodes =
                 [](const CodeCatalogue &catalogue, const ListCallback &answer) {
                     CodeFacadeService::getCodeBaseByParentCodeGroup(QString::fromLatin1(catalogue.code), {}, answer);
                 },
-            .fields = codeBaseFields(page),
+            .fields = createCodeBaseFields(page),
             .save = saveCode<CodeBase>,
-            .actions = {deleteCode<CodeBase>()},
+            .actions = {createDeleteCodeAction<CodeBase>()},
             .createRecord =
                 [page] {
                     auto code = Catalogue::newHotelRecord<CodeBase>();
@@ -252,14 +260,15 @@ Catalogue::Page<CodeBase>::Config codeBases(const Catalogue::Page<CodeBase> *pag
                 }};
 }
 
-Catalogue::Page<CodeTransaction>::Config transactions(const Catalogue::Page<CodeTransaction> *page)
+Catalogue::Page<CodeTransaction>::Config createTransactionConfig(const Catalogue::Page<CodeTransaction> *page)
 {
     const auto fetchCodes = [](const CodeCatalogue &catalogue, const ListCallback &answer) {
         const Callback<QVariantList> show = answer;
-        const auto showFiltered = [show](const QVariantList &rows) {
+        const auto showWithoutRoomFees = [show](const QVariantList &rows) {
             show(excludeRoomFees(rows, optionValue("audit", "ta_code_for_room_fee")));
         };
-        FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.condition, {show, showFiltered});
+        FCommonFacadeService::listBySyslistMeta({}, "transaction_code_yun", catalogue.condition,
+                                                {show, showWithoutRoomFees});
     };
     const auto createTransaction = [page] {
         auto code = Catalogue::newHotelRecord<CodeTransaction>();
@@ -271,20 +280,23 @@ Catalogue::Page<CodeTransaction>::Config transactions(const Catalogue::Page<Code
         return code;
     };
     // Codes of the hotel group can't be deleted here. An empty name disables the action.
-    const auto deletableName = [](const CodeTransaction &code) { return code.isGroup == u"T" ? QString() : code.code; };
+    const auto nameIfDeletable = [](const CodeTransaction &code) {
+        return code.isGroup == u"T" ? QString() : code.code;
+    };
     return {.fetchCodes = fetchCodes,
-            .fields = transactionFields(page),
+            .fields = createTransactionFields(page),
             .save =
                 [](CodeTransaction input, const CodeTransaction &before, const Callback<> &saved) {
                     if (input.codeTag.isEmpty())
                         input.codeTag = "0000";
-                    saveCode(input, before, updateJournalRules(input, saved));
+                    saveCode(input, before, createJournalUpdater(input, saved));
                 },
-            .actions = {haltAction(true), haltAction(false), deleteCode<CodeTransaction>(deletableName)},
+            .actions = {createHaltTransactionAction(true), createHaltTransactionAction(false),
+                        createDeleteCodeAction<CodeTransaction>(nameIfDeletable)},
             .createRecord = createTransaction};
 }
 
-Catalogue::Page<InterfaceMap>::Config interfaces(const Catalogue::Page<InterfaceMap> *)
+Catalogue::Page<InterfaceMap>::Config createInterfaceConfig(const Catalogue::Page<InterfaceMap> *)
 {
     return {
         .fetchCodes =
@@ -305,9 +317,9 @@ Catalogue::Page<InterfaceMap>::Config interfaces(const Catalogue::Page<Interface
             [](const InterfaceMap &map) { return map.bizpoint; })},
         .createRecord =
             [] {
-                auto map = Catalogue::newHotelRecord<InterfaceMap>();
-                map.isHalt = "F";
-                return map;
+                auto interfaceMap = Catalogue::newHotelRecord<InterfaceMap>();
+                interfaceMap.isHalt = "F";
+                return interfaceMap;
             },
         .columns = {{"bizpoint", "catalogue_point", 120},
                     {"intCode", "catalogue_interface_code", 120},
@@ -321,7 +333,7 @@ CodePage *CodePage::create(CodeCatalogue::Kind kind)
 {
     switch (kind) {
     case CodeCatalogue::CodeBases:
-        return new Catalogue::Page<CodeBase>(codeBases);
+        return new Catalogue::Page<CodeBase>(createCodeBaseConfig);
     case CodeCatalogue::RoomFloors:
         return createSimplePage<RoomFloor>("room_floor_yun");
     case CodeCatalogue::RsvTypes:
@@ -329,13 +341,13 @@ CodePage *CodePage::create(CodeCatalogue::Kind kind)
     case CodeCatalogue::Reasons:
         return createSimplePage<CodeReason>("offerReason_code_yun");
     case CodeCatalogue::Transactions:
-        return new Catalogue::Page<CodeTransaction>(transactions);
+        return new Catalogue::Page<CodeTransaction>(createTransactionConfig);
     case CodeCatalogue::RoomTypes:
         return Catalogue::roomTypePage();
     case CodeCatalogue::Rooms:
         return Catalogue::roomPage();
     case CodeCatalogue::Interfaces:
-        return new Catalogue::Page<InterfaceMap>(interfaces);
+        return new Catalogue::Page<InterfaceMap>(createInterfaceConfig);
     }
     return nullptr;
 }

@@ -9,53 +9,53 @@
 #include <QStackedWidget>
 
 CodeView::CodeView()
-    : catalogues(
+    : catalogueGrid(
           new Grid({{.title = "catalogue_title",
                      .width = 150,
                      .text = [](const QVariant &row) { return Language::text(value(row, "caption").toString()); }}}))
-    , pages(new QStackedWidget)
+    , pageStack(new QStackedWidget)
 {
     QVariantList rows;
     for (const auto &catalogue : codeCatalogues())
         rows << QVariantMap{{"id", catalogue.code}, {"caption", catalogue.caption}};
-    catalogues->setRows(rows);
-    catalogues->setFixedWidth(Theme::size(170));
-    connect(catalogues, &Grid::rowsSelected, this, &CodeView::handleSelection);
-    Row{noMargin, catalogues, {pages, 1}}.attachTo(this);
+    catalogueGrid->setRows(rows);
+    catalogueGrid->setFixedWidth(Theme::size(170));
+    connect(catalogueGrid, &Grid::rowsSelected, this, &CodeView::openSelectedCatalogue);
+    Row{noMargin, catalogueGrid, {pageStack, 1}}.attachTo(this);
 }
 
 void CodeView::opened()
 {
-    open(0);
-    catalogues->setFocus();
+    openCatalogue(0);
+    catalogueGrid->setFocus();
 }
 
-void CodeView::handleSelection()
+void CodeView::openSelectedCatalogue()
 {
-    const int newCatalogue = catalogues->currentIndex().row();
-    if (newCatalogue < 0 || newCatalogue == shownCatalogue)
+    const int newCatalogue = catalogueGrid->currentIndex().row();
+    if (newCatalogue < 0 || newCatalogue == shownCatalogueIndex)
         return;
-    if (UnsavedChanges::find(pages))
-        catalogues->selectRow(shownCatalogue); // until the user has saved or discarded the changes
-    UnsavedChanges::confirmLeave(pages, {this, [this, newCatalogue] { open(newCatalogue); }});
+    if (UnsavedChanges::find(pageStack))
+        catalogueGrid->selectRow(shownCatalogueIndex); // until the user has saved or discarded the changes
+    UnsavedChanges::confirmLeave(pageStack, {this, [this, newCatalogue] { openCatalogue(newCatalogue); }});
 }
 
-void CodeView::open(int catalogue)
+void CodeView::openCatalogue(int catalogue)
 {
-    shownCatalogue = catalogue;
-    catalogues->selectRow(catalogue);
+    shownCatalogueIndex = catalogue;
+    catalogueGrid->selectRow(catalogue);
     const auto &definition = codeCatalogues()[catalogue];
     auto &page = pagesByKind[definition.kind];
     if (!page) {
         page = CodePage::create(definition.kind);
-        pages->addWidget(page);
+        pageStack->addWidget(page);
     }
-    pages->setCurrentWidget(page);
+    pageStack->setCurrentWidget(page);
     page->show(definition);
 }
 
 void CodeView::refresh()
 {
-    if (auto *page = qobject_cast<CodePage *>(pages->currentWidget()))
+    if (auto *page = qobject_cast<CodePage *>(pageStack->currentWidget()))
         page->reload();
 }

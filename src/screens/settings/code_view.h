@@ -17,11 +17,11 @@ public:
     void refresh();
 
 private:
-    void handleSelection();
-    void open(int catalogue);
+    void openSelectedCatalogue();
+    void openCatalogue(int catalogue);
 
-    Grid *catalogues;
-    QStackedWidget *pages;
-    int shownCatalogue = 0;                        // index in codeCatalogues()
+    Grid *catalogueGrid;
+    QStackedWidget *pageStack;
+    int shownCatalogueIndex = 0;                   // index in codeCatalogues()
     std::array<class CodePage *, 8> pagesByKind{}; // created when needed
 };

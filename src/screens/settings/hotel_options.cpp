@@ -23,20 +23,20 @@ QLabel *createWrappedLabel()
 // Whether the option is the default password of member cards, which must not be displayed.
 bool isPasswordOption(const QString &item) { return item == u"default_reset_password"; }
 
-bool matchesSearch(const QVariant &option, const QVariant &input)
+bool matchesOptionSearch(const QVariant &option, const QVariant &input)
 {
     const auto text = input.toString();
     return text.isEmpty() || value(option, "item") == input || value(option, "descript").toString().contains(text) ||
            localizedValue(option, "descript|descriptEn").toString().contains(text, Qt::CaseInsensitive);
 }
 
-const ChoiceBox::Choices yesOrNo{{"T", "yesLabel"}, {"F", "noLabel"}};
+const ChoiceBox::Choices yesNoChoices{{"T", "yesLabel"}, {"F", "noLabel"}};
 
 bool isBooleanOption(const SysOption &option)
 {
-    const auto isFlag = [](const QString &text) { return text == u"T" || text == u"F"; };
-    return isFlag(option.setValue) &&
-           (isFlag(option.defValue) || option.defValue.isEmpty() || option.defValue == u"''");
+    const auto isYesOrNo = [](const QString &text) { return text == u"T" || text == u"F"; };
+    return isYesOrNo(option.setValue) &&
+           (isYesOrNo(option.defValue) || option.defValue.isEmpty() || option.defValue == u"''");
 }
 
 // Selects the whole text when it gets the focus, because the user usually replaces the whole value.
@@ -52,10 +52,10 @@ protected:
 };
 
 // Returns a choice, a password field or a text field.
-QWidget *createEditor(const SysOption &option)
+QWidget *createOptionEditor(const SysOption &option)
 {
     if (isBooleanOption(option))
-        return new ChoiceBox(yesOrNo);
+        return new ChoiceBox(yesNoChoices);
     if (!isPasswordOption(option.item))
         return new OptionValueEdit;
     auto *passwordField = new QLineEdit;
@@ -75,7 +75,7 @@ QString optionValueText(const QVariant &row)
 {
     const auto option = rowToOption(row);
     if (isBooleanOption(option))
-        return ChoiceBox::text(yesOrNo, option.setValue);
+        return ChoiceBox::text(yesNoChoices, option.setValue);
     return isPasswordOption(option.item) && !option.setValue.isEmpty() ? QStringLiteral("••••••") : option.setValue;
 }
 
@@ -92,7 +92,7 @@ void saveOption(const SysOption &option, const RecordStore<SysOption>::SaveCallb
                                                    }});
 }
 
-const RecordStore<SysOption> options{
+const RecordStore<SysOption> optionStore{
     .find =
         [](const SysOption &record, const Callback<std::optional<SysOption>> &current) {
             FCommonFacadeService::listBySyslistMeta(
@@ -104,22 +104,22 @@ const RecordStore<SysOption> options{
     .add = saveOption, // options without an id are treated as new records
     .change = saveOption};
 
-void editOption(const QVariant &row, const CompletionHandler &done)
+void openOptionForm(const QVariant &row, const CompletionHandler &done)
 {
     const auto option = rowToOption(row);
-    FieldRules valueRules{.wide = true};
+    FieldRules valueFieldRules{.wide = true};
     if (option.item == u"business_accnt") // article sales are posted to this account
-        valueRules.check = required("settings_no_account");
+        valueFieldRules.check = required("settings_no_account");
     // An empty text is stored as two quotes.
-    const FieldRules textRules{
+    const FieldRules displayTextRules{
         .text = [](const QVariant &text) { return text == QVariant("''") ? QString() : text.toString(); },
         .wide = true};
     auto *dialog = new FormDialog("settings_option", option,
-                                  {{"item", "settings_item", new QLabel, textRules},
-                                   {LanguageUtil::descriptField(), "descript", createWrappedLabel(), textRules},
-                                   {"remark", "remark", createWrappedLabel(), textRules},
-                                   {"setValue", "setting_value", createEditor(option), valueRules}},
-                                  options);
+                                  {{"item", "settings_item", new QLabel, displayTextRules},
+                                   {LanguageUtil::descriptField(), "descript", createWrappedLabel(), displayTextRules},
+                                   {"remark", "remark", createWrappedLabel(), displayTextRules},
+                                   {"setValue", "setting_value", createOptionEditor(option), valueFieldRules}},
+                                  optionStore);
     dialog->open(done);
 }
 
@@ -138,11 +138,11 @@ QWidget *optionsTab()
          .identity = [](const QVariant &row) -> QString {
              return value(row, "catalog").toString() + u'/' + value(row, "item").toString();
          },
-         .search = {{.caption = "settings_find", .field = new QLineEdit, .matches = matchesSearch}}},
+         .search = {{.caption = "settings_find", .field = new QLineEdit, .matches = matchesOptionSearch}}},
         {{.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .permission = "interface!para",
-          .call = editOption}},
+          .call = openOptionForm}},
         "modify_label");
 }

@@ -15,30 +15,32 @@ using namespace UserAuthCacheCustomFacadeService;
 
 static void openRightsDialog(const User &user, const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
 {
-    auto *tree =
+    auto *rightsTree =
         new Grid({{"descript|descriptEn", "users_right", 360}, {"mark", "users_allowed", 70, GridColumn::TriStateBox}});
-    tree->setTree(true);
-    tree->setRows(buildRightsTree(rights, categories));
-    tree->setMinimumSize(Theme::size(480), Theme::size(440));
-    const auto checkedRights = [=] { return updatedRightCodes(rights, tree->rows(), rights); };
-    new UnsavedChanges(tree,
-                       {.isModified = [checkedRights, before = checkedRights()] { return checkedRights() != before; },
-                        .discard = [=] { tree->setRows(buildRightsTree(rights, categories)); }});
+    rightsTree->setTree(true);
+    rightsTree->setRows(buildRightsTree(rights, categories));
+    rightsTree->setMinimumSize(Theme::size(480), Theme::size(440));
+    const auto checkedRightCodes = [=] { return updatedRightCodes(rights, rightsTree->rows(), rights); };
+    new UnsavedChanges(
+        rightsTree,
+        {.isModified = [checkedRightCodes, before = checkedRightCodes()] { return checkedRightCodes() != before; },
+         .discard = [=] { rightsTree->setRows(buildRightsTree(rights, categories)); }});
 
     // Fetches the rights again first. If a colleague has removed a right meanwhile, it stays removed.
-    const auto save = [=](const QVariantMap &, const CompletionHandler &saved) {
+    const auto saveCheckedRights = [=](const QVariantMap &, const CompletionHandler &saved) {
         const auto saveRights = [=](const QList<UserAuthAllowDto> &current) {
             auto userRights = newHotelRecord<UserAuthCacheCustom>();
             userRights.userId = user.id;
-            userRights.authCacheStr = updatedRightCodes(rights, tree->rows(), current);
+            userRights.authCacheStr = updatedRightCodes(rights, rightsTree->rows(), current);
             saveOrUpdateUserAuthCacheCustomByUserId(userRights, {UserManager::sessionContext(), [saved] {
                                                                      showToast(Language::text("users_rights_saved"));
                                                                      saved();
                                                                  }});
         };
-        FUserAuthFacadeService::listUserAuthAllowByUserId({}, user.id, {tree, saveRights});
+        FUserAuthFacadeService::listUserAuthAllowByUserId({}, user.id, {rightsTree, saveRights});
     };
-    auto *dialog = new FormDialog("users_rights", QVariantMap(), {{"", nullptr, tree, FieldRules{.wide = true}}}, save);
+    auto *dialog = new FormDialog("users_rights", QVariantMap(), {{"", nullptr, rightsTree, FieldRules{.wide = true}}},
+                                  saveCheckedRights);
     dialog->setTitleText(LanguageUtil::getMessage(Language::text("users_rights_of"), user.name));
     dialog->addLink("users_rights_reset", [id = user.id] {
         deleteUserAuthCacheCustomByUserId(

@@ -13,20 +13,21 @@
 
 namespace {
 
-QList<FormField> roomTypeFields()
+QList<FormField> createRoomTypeFields()
 {
-    auto *name = new QLineEdit, *nameEn = new QLineEdit, *brief = new QLineEdit, *briefEn = new QLineEdit;
+    auto *name = new QLineEdit, *nameEn = new QLineEdit, *shortName = new QLineEdit, *shortNameEn = new QLineEdit;
     // After an edit of the name, copies it into the short name, which the user can then shorten.
-    const auto copyTo = [](QLineEdit *source, QLineEdit *target) {
+    const auto copyTextOnEdit = [](QLineEdit *source, QLineEdit *target) {
         return [source, target] { target->setText(source->text()); };
     };
     return QList<FormField>{
                {"code", "code", new QLineEdit, Catalogue::codeRules()},
                {"descript", "descript", name,
-                FieldRules{.check = required("input_descript"), .onEdited = copyTo(name, brief)}},
-               {"descriptEn", "descript_en", nameEn, FieldRules{.onEdited = copyTo(nameEn, briefEn)}},
-               {"descriptShort", "descript_short", brief, FieldRules{.check = required("catalogue_no_short")}},
-               {"descriptShortEn", "descript_shortEn", briefEn, FieldRules{.check = required("catalogue_no_short_en")}},
+                FieldRules{.check = required("input_descript"), .onEdited = copyTextOnEdit(name, shortName)}},
+               {"descriptEn", "descript_en", nameEn, FieldRules{.onEdited = copyTextOnEdit(nameEn, shortNameEn)}},
+               {"descriptShort", "descript_short", shortName, FieldRules{.check = required("catalogue_no_short")}},
+               {"descriptShortEn", "descript_shortEn", shortNameEn,
+                FieldRules{.check = required("catalogue_no_short_en")}},
                {"rmclass", "room_class", Catalogue::codeInput("code_room_class", " a.is_halt = 'F' "),
                 FieldRules{.check = required("catalogue_no_class"), .unknownCodeError = "catalogue_not_valid"}},
                {"rate", "price", new NumericTextinput({.isNonNegative = true})}} +
@@ -71,7 +72,7 @@ RoomNoOthDto rowToRoom(const QVariant &row)
 }
 
 // Saves the number of a room's lock. Keeps the lock's other data, such as the card that currently opens the room.
-void saveLock(const RoomNo &room, const QString &lockNo, const Callback<> &done)
+void saveLockNumber(const RoomNo &room, const QString &lockNo, const Callback<> &done)
 {
     const auto updateLock = [=](const std::optional<DoorcardMap> &currentLock) {
         auto lock = currentLock.value_or(DoorcardMap());
@@ -86,7 +87,7 @@ void saveLock(const RoomNo &room, const QString &lockNo, const Callback<> &done)
                                               showFaultAndContinue("door_lock_no", done));
 }
 
-void saveTelephone(const RoomNo &room, const QString &extno, const QString &extnoLong, const Callback<> &done)
+void saveExtensionNumbers(const RoomNo &room, const QString &extno, const QString &extnoLong, const Callback<> &done)
 {
     PhoneExtno telephone;
     telephone.rmno = room.code;
@@ -98,13 +99,13 @@ void saveTelephone(const RoomNo &room, const QString &extno, const QString &extn
                                                           showFaultAndContinue("extension_number", done));
 }
 
-void clearLocksAndTelephones(QList<RoomNo> rooms, const Callback<> &done)
+void clearLockAndExtensionNumbers(QList<RoomNo> rooms, const Callback<> &done)
 {
     if (rooms.isEmpty())
         return done();
     const auto room = rooms.takeFirst();
-    const Callback<> next{UserManager::sessionContext(), [=] { clearLocksAndTelephones(rooms, done); }};
-    saveTelephone(room, "", "", {UserManager::sessionContext(), [=] { saveLock(room, "", next); }});
+    const Callback<> next{UserManager::sessionContext(), [=] { clearLockAndExtensionNumbers(rooms, done); }};
+    saveExtensionNumbers(room, "", "", {UserManager::sessionContext(), [=] { saveLockNumber(room, "", next); }});
 }
 
 void deleteRooms(const QVariantList &rows, const Callback<> &done)
@@ -112,31 +113,36 @@ void deleteRooms(const QVariantList &rows, const Callback<> &done)
     QList<RoomNo> rooms;
     for (const auto &row : rows)
         rooms << toRecord<RoomNo>(row);
-    const Callback<> clear{UserManager::sessionContext(), [=] { clearLocksAndTelephones(rooms, done); }};
+    const Callback<> clearNumbersOfRooms{UserManager::sessionContext(),
+                                         [=] { clearLockAndExtensionNumbers(rooms, done); }};
     if (rooms.size() == 1)
-        RoomFacadeService::deleteRoomNo(rooms[0], clear);
+        RoomFacadeService::deleteRoomNo(rooms[0], clearNumbersOfRooms);
     else
-        RoomFacadeService::deleteRoomNos(rooms, clear);
+        RoomFacadeService::deleteRoomNos(rooms, clearNumbersOfRooms);
 }
 
-QList<FormField> roomFields()
+QList<FormField> createRoomFields()
 {
-    const auto field = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
+    const auto createCodeField = [](const QByteArray &name, const char *caption, const char *list,
+                                    const char *missing) {
         return FormField{name, caption, Catalogue::codeInput(list),
                          FieldRules{.check = required(missing), .unknownCodeError = "catalogue_not_valid"}};
     };
-    auto *type = Catalogue::codeInput("list_rmtype_f");
-    auto *clazz = new QLineEdit;
-    setLocked(clazz, "type");
-    const auto showClass = [=] { clazz->setText(value(type->selectedItem(), "rmclass").toString()); };
+    auto *roomTypeInput = Catalogue::codeInput("list_rmtype_f");
+    auto *roomClassLabel = new QLineEdit;
+    setLocked(roomClassLabel, "type");
+    const auto showRoomClass = [=] {
+        roomClassLabel->setText(value(roomTypeInput->selectedItem(), "rmclass").toString());
+    };
     return {
         {"roomNo.code", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno"), .locks = {"saved"}}},
-        field("roomNo.building", "building", "building", "catalogue_no_building"),
-        field("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
-        {"roomNo.rmtype", "room_type", type,
-         FieldRules{
-             .check = required("choise_house_type"), .unknownCodeError = "catalogue_not_valid", .onEdited = showClass}},
-        {"roomNo.rmclass", "room_class", clazz},
+        createCodeField("roomNo.building", "building", "building", "catalogue_no_building"),
+        createCodeField("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
+        {"roomNo.rmtype", "room_type", roomTypeInput,
+         FieldRules{.check = required("choise_house_type"),
+                    .unknownCodeError = "catalogue_not_valid",
+                    .onEdited = showRoomClass}},
+        {"roomNo.rmclass", "room_class", roomClassLabel},
         {"roomNo.bedNum", "bed_num", new CusNumericStepper(1)},
         {"roomNo.feature", "catalogue_feature",
          new SuggestDataInput(SuggestMultCodeDescript, serverList("list_room_feature_f"))},
@@ -155,40 +161,42 @@ void saveRoom(const RoomNoOthDto &input, const RoomNoOthDto &before, const Callb
     room.roomNo.hotelGroupId = hotel.group;
     room.roomNo.hotelId = hotel.hotel;
     room.roomNo.codeInner = room.roomNo.code;
-    const auto lockData = [](const RoomNoOthDto &record) {
+    const auto lockNumberAndPlace = [](const RoomNoOthDto &record) {
         return QStringList{record.doorCardMap.lockNo, record.roomNo.building, record.roomNo.floor};
     };
-    const auto telephoneNumbers = [](const RoomNoOthDto &record) {
+    const auto extensionNumbers = [](const RoomNoOthDto &record) {
         return QStringList{record.phoneExtno.extno, record.phoneExtno.extnoLong};
     };
     // Always true for a new room, because each room has a lock.
-    const bool hasNewLock = lockData(input) != lockData(before);
-    const bool hasNewTelephone = telephoneNumbers(input) != telephoneNumbers(before);
+    const bool isLockChanged = lockNumberAndPlace(input) != lockNumberAndPlace(before);
+    const bool areExtensionsChanged = extensionNumbers(input) != extensionNumbers(before);
     const Callback<> saveLockIfChanged{UserManager::sessionContext(), [=] {
-                                           hasNewLock ? saveLock(room.roomNo, room.doorCardMap.lockNo, done) : done();
+                                           isLockChanged ? saveLockNumber(room.roomNo, room.doorCardMap.lockNo, done)
+                                                         : done();
                                        }};
     const Callback<> saveTelephoneIfChanged{UserManager::sessionContext(), [=] {
-                                                if (!hasNewTelephone)
+                                                if (!areExtensionsChanged)
                                                     return saveLockIfChanged();
-                                                saveTelephone(room.roomNo, room.phoneExtno.extno,
-                                                              room.phoneExtno.extnoLong, saveLockIfChanged);
+                                                saveExtensionNumbers(room.roomNo, room.phoneExtno.extno,
+                                                                     room.phoneExtno.extnoLong, saveLockIfChanged);
                                             }};
     (before.roomNo.isNew() ? RoomFacadeService::saveRoomNo : RoomFacadeService::updateRoomNo)(room.roomNo,
                                                                                               saveTelephoneIfChanged);
 }
 
 // Opens a dialog that creates several rooms at once. It shows their number before the user confirms.
-void addRooms(const CompletionHandler &done)
+void openAddRoomsForm(const CompletionHandler &done)
 {
     MultiAddRoomNoDto newRooms;
     newRooms.rmnoBegin = "01";
-    auto *count = new QLabel;
-    count->setWordWrap(true);
-    const auto codeField = [](const QByteArray &name, const char *caption, const char *list, const char *missing) {
+    auto *roomCountLabel = new QLabel;
+    roomCountLabel->setWordWrap(true);
+    const auto createCodeField = [](const QByteArray &name, const char *caption, const char *list,
+                                    const char *missing) {
         return FormField{name, caption, Catalogue::codeInput(list),
                          FieldRules{.check = required(missing), .unknownCodeError = "catalogue_not_valid"}};
     };
-    const auto checkRoomNumbers = [](const QVariant &, const FieldTable &form) {
+    const auto validateRoomNumbers = [](const QVariant &, const FieldTable &form) {
         MultiAddRoomNoDto input;
         input.rmnoBegin = form.text("rmnoBegin");
         input.rmnoEnd = form.text("rmnoEnd");
@@ -197,39 +205,40 @@ void addRooms(const CompletionHandler &done)
     };
     auto *dialog = new FormDialog(
         "catalogue_rooms_add", newRooms,
-        {codeField("building", "building", "building", "catalogue_no_building"),
-         codeField("floor", "floor", "floor", "catalogue_no_floor"),
-         codeField("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
+        {createCodeField("building", "building", "building", "catalogue_no_building"),
+         createCodeField("floor", "floor", "floor", "catalogue_no_floor"),
+         createCodeField("rmtype", "room_type", "list_rmtype_f", "choise_house_type"),
          {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
          {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
-         {"rmnoEnd", "catalogue_rooms_to", new QLineEdit, FieldRules{.check = checkRoomNumbers, .sharesCaption = true}},
+         {"rmnoEnd", "catalogue_rooms_to", new QLineEdit,
+          FieldRules{.check = validateRoomNumbers, .sharesCaption = true}},
          {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
          {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
          {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
-         {"", nullptr, count, FieldRules{.wide = true}}},
+         {"", nullptr, roomCountLabel, FieldRules{.wide = true}}},
         [](const MultiAddRoomNoDto &newRooms, const CompletionHandler &completion) {
             const Callback<> done = completion;
-            const auto enableRooms = [done] {
+            const auto markRoomsAsUsable = [done] {
                 RoomFacadeService::updateRoomStautsDep("opean", "", HotelIds().hotel, done,
                                                        showFaultAndContinue("house_status", done));
             };
-            RoomFacadeService::updateMultiAddRoomNo(newRooms, {}, {UserManager::sessionContext(), enableRooms});
+            RoomFacadeService::updateMultiAddRoomNo(newRooms, {}, {UserManager::sessionContext(), markRoomsAsUsable});
         });
-    const auto updateCount = [dialog, count] {
+    const auto showRoomCount = [dialog, roomCountLabel] {
         MultiAddRoomNoDto input;
         dialog->fields->writeAllTo(input);
         const auto numbers = roomNumbers(input);
-        count->setText(numbers.isEmpty()
-                           ? QString()
-                           : LanguageUtil::getMessage(Language::text("catalogue_rooms_count"), numbers.size(),
-                                                      input.rmnoPrefix + numbers.first() + QStringLiteral(" – ") +
-                                                          input.rmnoPrefix + numbers.last()));
+        roomCountLabel->setText(
+            numbers.isEmpty() ? QString()
+                              : LanguageUtil::getMessage(Language::text("catalogue_rooms_count"), numbers.size(),
+                                                         input.rmnoPrefix + numbers.first() + QStringLiteral(" – ") +
+                                                             input.rmnoPrefix + numbers.last()));
     };
-    QObject::connect(dialog->fields, &FieldTable::edited, dialog, updateCount);
+    QObject::connect(dialog->fields, &FieldTable::edited, dialog, showRoomCount);
     dialog->open(done);
 }
 
-Action<RoomNoOthDto> deleteSelected(const Catalogue::Page<RoomNoOthDto> *page, bool isSingleRoom)
+Action<RoomNoOthDto> createDeleteRoomsAction(const Catalogue::Page<RoomNoOthDto> *page, bool isSingleRoom)
 {
     auto remove = Catalogue::deleteAction<RoomNoOthDto>(
         [page](const RoomNoOthDto &, const Callback<> &done) { deleteRooms(page->selected(), done); },
@@ -247,29 +256,29 @@ Action<RoomNoOthDto> deleteSelected(const Catalogue::Page<RoomNoOthDto> *page, b
     return remove;
 }
 
-Catalogue::Page<RoomNoOthDto>::Config rooms(const Catalogue::Page<RoomNoOthDto> *page)
+Catalogue::Page<RoomNoOthDto>::Config createRoomConfig(const Catalogue::Page<RoomNoOthDto> *page)
 {
     // A new room gets the building, the floor and the type of the displayed room, because it is often next to that
     // room.
     const auto createRoom = [page] {
-        const auto &last = page->shownRecord().roomNo;
+        const auto &displayedRoom = page->shownRecord().roomNo;
         RoomNoOthDto room;
-        room.roomNo.building = last.building;
-        room.roomNo.floor = last.floor;
-        room.roomNo.rmtype = last.rmtype;
-        room.roomNo.rmclass = last.rmclass;
+        room.roomNo.building = displayedRoom.building;
+        room.roomNo.floor = displayedRoom.floor;
+        room.roomNo.rmtype = displayedRoom.rmtype;
+        room.roomNo.rmclass = displayedRoom.rmclass;
         room.roomNo.codeLink = "";
         room.roomNo.rate = "0.00";
         return room;
     };
     return {.fetchCodes = Catalogue::serverCodeSource("roomNo_code_yun"),
-            .fields = roomFields(),
+            .fields = createRoomFields(),
             .save = saveRoom,
             .actions = {{.caption = "catalogue_rooms_add",
                          .icon = "add",
-                         .call = [](const RoomNoOthDto &, const CompletionHandler &done) { addRooms(done); }},
-                        deleteSelected(page, true),
-                        deleteSelected(page, false)},
+                         .call = [](const RoomNoOthDto &, const CompletionHandler &done) { openAddRoomsForm(done); }},
+                        createDeleteRoomsAction(page, true),
+                        createDeleteRoomsAction(page, false)},
             .createRecord = createRoom,
             .columns = {{"code", "room_no", 76},
                         {"rmtype", "room_type", 87},
@@ -281,11 +290,11 @@ Catalogue::Page<RoomNoOthDto>::Config rooms(const Catalogue::Page<RoomNoOthDto> 
             .historyPart = "roomNo"};
 }
 
-Catalogue::Page<RoomType>::Config roomTypes(const Catalogue::Page<RoomType> *)
+Catalogue::Page<RoomType>::Config createRoomTypeConfig(const Catalogue::Page<RoomType> *)
 {
     return {
         .fetchCodes = Catalogue::serverCodeSource("roomType_code_yun"),
-        .fields = roomTypeFields(),
+        .fields = createRoomTypeFields(),
         .save = saveRoomType,
         .actions = {Catalogue::deleteAction<RoomType>(deleteRoomType, [](const RoomType &type) { return type.code; })},
         .createRecord = Catalogue::newHotelRecord<RoomType>,
@@ -295,6 +304,6 @@ Catalogue::Page<RoomType>::Config roomTypes(const Catalogue::Page<RoomType> *)
 
 } // namespace
 
-CodePage *Catalogue::roomPage() { return new Page<RoomNoOthDto>(rooms); }
+CodePage *Catalogue::roomPage() { return new Page<RoomNoOthDto>(createRoomConfig); }
 
-CodePage *Catalogue::roomTypePage() { return new Page<RoomType>(roomTypes); }
+CodePage *Catalogue::roomTypePage() { return new Page<RoomType>(createRoomTypeConfig); }

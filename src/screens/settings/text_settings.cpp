@@ -10,7 +10,7 @@
 
 namespace {
 
-QList<GridColumn> textColumns()
+QList<GridColumn> createTextColumns()
 {
     QList<GridColumn> columns{{"name", "ar_client_name", 140},
                               {"parentValue", "pa_node", 80},
@@ -21,7 +21,7 @@ QList<GridColumn> textColumns()
     return columns;
 }
 
-void editText(const QVariant &row, const CompletionHandler &done)
+void openTextForm(const QVariant &row, const CompletionHandler &done)
 {
     QList<FormField> fields;
     const auto languages = LanguageUtil::getLocales();
@@ -41,13 +41,13 @@ void editText(const QVariant &row, const CompletionHandler &done)
 }
 
 // Finds translations that the hotel group has defined. The pages would overlap if the result weren't sorted.
-void findTranslations(const ListQuery &query, const ListCallback &show)
+void fetchTranslations(const ListQuery &query, const ListCallback &show)
 {
     LangFacadeService::clearTranslations(); // also runs after each change
     const auto fromClause =
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);
-    const auto fetchPage = [=](const QVariantList &count) {
+    const auto fetchPageOfTranslations = [=](const QVariantList &count) {
         const int size = query.size > 0 ? query.size : value(count.value(0), "num").toInt();
         FCommonFacadeService::listBySql(
             "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + fromClause +
@@ -60,22 +60,22 @@ void findTranslations(const ListQuery &query, const ListCallback &show)
                  answer(page);
              }});
     };
-    FCommonFacadeService::listBySql("SELECT COUNT(1) num " + fromClause, {show, fetchPage});
+    FCommonFacadeService::listBySql("SELECT COUNT(1) num " + fromClause, {show, fetchPageOfTranslations});
 }
 
 // Assigns the text to the group instead of the hotel.
-Lang asGroupText(Lang text)
+Lang toGroupText(Lang text)
 {
     text.hotelGroupId = HotelIds().group;
     text.hotelId = 0;
     return text;
 }
 
-const RecordStore<Lang> translations{
+const RecordStore<Lang> translationStore{
     .find =
         [](const Lang &record, const Callback<std::optional<Lang>> &current) {
             const auto handleRows = [=](const QVariantList &rows) {
-                current(rows.isEmpty() ? std::nullopt : std::optional(asGroupText(toRecord<Lang>(rows.first()))));
+                current(rows.isEmpty() ? std::nullopt : std::optional(toGroupText(toRecord<Lang>(rows.first()))));
             };
             FCommonFacadeService::listBySql(
                 bindSqlValues(u"SELECT a.id, a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp, "
@@ -87,7 +87,7 @@ const RecordStore<Lang> translations{
     .add = LangFacadeService::saveOrUpdate,
     .change = LangFacadeService::saveOrUpdate};
 
-void editTranslation(const Lang &text, const CompletionHandler &done)
+void openTranslationForm(const Lang &text, const CompletionHandler &done)
 {
     auto *dialog =
         new FormDialog("settings_translations", text,
@@ -95,7 +95,7 @@ void editTranslation(const Lang &text, const CompletionHandler &done)
                          FieldRules{.check = required("settings_no_zh_cn"), .locks = {"saved"}, .wide = true}},
                         {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.wide = true}},
                         {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.wide = true}}},
-                       translations);
+                       translationStore);
     dialog->fields->lock("saved", !text.isNew());
     dialog->open(done);
 }
@@ -107,7 +107,7 @@ QWidget *screenTextsTab()
     auto *searchField = new QLineEdit;
     return new ListScreen<>(
         {.source = [](const ListQuery &, const ListCallback &answer) { answer(ScreenTexts::all()); },
-         .columns = textColumns(),
+         .columns = createTextColumns(),
          .identity = "name",
          .search = {{"settings_find", searchField}},
          .arrangeRows =
@@ -118,14 +118,14 @@ QWidget *screenTextsTab()
           .icon = "edit",
           .isEnabled = [](const QVariant &text) { return value(text, "editable").toBool(); },
           .permission = "sys_language!all",
-          .call = editText}},
+          .call = openTextForm}},
         "modify_label");
 }
 
 QWidget *translationsTab()
 {
     return new ListScreen<>(
-        {.source = findTranslations,
+        {.source = fetchTranslations,
          .columns = {{"zhCn", "settings_zh_cn", 240}, {"zhTw", "settings_zh_tw", 240}, {"enUs", "settings_en_us", 300}},
          .search = {{.caption = "settings_find_zh",
                      .field = new QLineEdit,
@@ -134,11 +134,11 @@ QWidget *translationsTab()
          .pageSize = 20},
         {{.caption = "add_label",
           .icon = "add",
-          .call = [](const QVariant &, const CompletionHandler &done) { editTranslation(asGroupText({}), done); }},
+          .call = [](const QVariant &, const CompletionHandler &done) { openTranslationForm(toGroupText({}), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
           .call = [](const QVariant &row,
-                     const CompletionHandler &done) { editTranslation(asGroupText(toRecord<Lang>(row)), done); }}},
+                     const CompletionHandler &done) { openTranslationForm(toGroupText(toRecord<Lang>(row)), done); }}},
         "modify_label");
 }

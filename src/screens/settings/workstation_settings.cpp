@@ -35,7 +35,7 @@ namespace {
 
 const ChoiceBox::Choices printMethods{{"", "setting_by_gateway"}, {"N", "setting_by_program"}};
 
-QString valueText(const QVariant &row)
+QString settingValueText(const QVariant &row)
 {
     const auto setting = toRecord<LocalSetting>(row);
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT) {
@@ -45,7 +45,7 @@ QString valueText(const QVariant &row)
     return setting.value.isEmpty() ? setting.given : setting.value;
 }
 
-QWidget *createEditor(const LocalSetting &setting)
+QWidget *createSettingEditor(const LocalSetting &setting)
 {
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT)
         return new ChoiceBox(printMethods);
@@ -66,23 +66,23 @@ void saveSetting(const LocalSetting &input, const CompletionHandler &saved)
         saved);
 }
 
-void editSetting(const QVariant &row, const CompletionHandler &done)
+void openSettingForm(const QVariant &row, const CompletionHandler &done)
 {
     const auto setting = toRecord<LocalSetting>(row);
-    const auto checkValue = [setting](const QVariant &value) {
+    const auto validateSettingValue = [setting](const QVariant &value) {
         const bool isAvailable =
             setting.key != EncryptedLocalStoreUtil::PRINTER || PrinterUtil::isPrinterAvailable(value.toString());
         return isAvailable && LocalSettings::isValidValue(setting.key, value.toString())
                    ? QString()
                    : Language::text(setting.range);
     };
-    auto *range = new QLabel;
-    setStyleClass(range, "muted");
-    range->setWordWrap(true);
-    QList<FormField> fields{
-        {"value", "setting_value", createEditor(setting), FieldRules{.check = checkValue, .wide = true}}};
+    auto *rangeLabel = new QLabel;
+    setStyleClass(rangeLabel, "muted");
+    rangeLabel->setWordWrap(true);
+    QList<FormField> fields{{"value", "setting_value", createSettingEditor(setting),
+                             FieldRules{.check = validateSettingValue, .wide = true}}};
     if (!setting.range.isEmpty())
-        fields << FormField{"range", nullptr, range,
+        fields << FormField{"range", nullptr, rangeLabel,
                             FieldRules{.text = [](const QVariant &key) { return Language::text(key.toString()); }}};
     if (setting.travels)
         fields << FormField{"receivers", "setting_receivers",
@@ -95,7 +95,7 @@ void editSetting(const QVariant &row, const CompletionHandler &done)
     dialog->open(done);
 }
 
-Action<QVariant> folderAction(const char *caption, const char *icon, QString (*folder)())
+Action<QVariant> createFolderAction(const char *caption, const char *icon, QString (*folder)())
 {
     return {.caption = caption, .icon = icon, .call = [folder](const QVariant &, const CompletionHandler &) {
                 QDir().mkpath(folder());
@@ -114,29 +114,29 @@ public:
                             .width = 260,
                             .text =
                                 [](const QVariant &row) { return Language::text(value(row, "caption").toString()); }},
-                           {.title = "setting_value", .width = 320, .text = valueText}},
+                           {.title = "setting_value", .width = 320, .text = settingValueText}},
                .identity = "key"},
               {{.caption = "modify_label",
                 .icon = "edit",
                 .isEnabled = &QVariant::isValid,
                 .permission = "interface!para",
-                .call = editSetting},
-               folderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
-               folderAction("setting_printed", "print", PrinterUtil::printedFilesFolder)},
+                .call = openSettingForm},
+               createFolderAction("setting_logs", "list", [] { return storageFolder() + "/log"; }),
+               createFolderAction("setting_printed", "print", PrinterUtil::printedFilesFolder)},
               "modify_label")
-        , station(new QLabel)
+        , workstationLabel(new QLabel)
     {
-        static_cast<QBoxLayout *>(layout())->insertWidget(0, station);
+        static_cast<QBoxLayout *>(layout())->insertWidget(0, workstationLabel);
     }
 
     void opened() override
     {
-        station->setText(Language::text("the_native_site") + UserManager::getWorkStationCode());
+        workstationLabel->setText(Language::text("the_native_site") + UserManager::getWorkStationCode());
         ListScreen::opened();
     }
 
 private:
-    QLabel *station;
+    QLabel *workstationLabel;
 };
 
 } // namespace

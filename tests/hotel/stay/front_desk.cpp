@@ -41,19 +41,19 @@ private Q_SLOTS:
     {
         QTest::addColumn<QVariantMap>("row");
         QTest::addColumn<QString>("lists");
-        QTest::addRow("due in") << stay(0, 1, "R") << "in";
-        QTest::addRow("due in last night") << stay(-1, 1, "R") << "in";
-        QTest::addRow("a reinstated no-show") << stay(-2, 1, "R") << "in";
-        QTest::addRow("due in tomorrow") << stay(1, 2, "R") << "";
-        QTest::addRow("reservation whose rooms arrive") << stay(0, 1, "I", 2, 7) << "in";
-        QTest::addRow("cancelled reservation") << stay(0, 1, "X", 1, 7) << "";
-        QTest::addRow("reservation without rooms") << stay(0, 1, "R", 0, 7) << "";
-        QTest::addRow("room that arrived") << stay(0, 1, "I", 1, 3) << "arrived";
-        QTest::addRow("day use") << stay(0, 0, "I") << "out arrived";
-        QTest::addRow("overdue departure") << stay(-3, -1, "I") << "out";
-        QTest::addRow("departed today") << stay(-2, 0, "O") << "left";
-        QTest::addRow("departed with a balance") << stay(-2, 0, "S") << "left";
-        QTest::addRow("departed yesterday") << stay(-2, -1, "O") << "";
+        QTest::addRow("due in") << createListRow(0, 1, "R") << "in";
+        QTest::addRow("due in last night") << createListRow(-1, 1, "R") << "in";
+        QTest::addRow("a reinstated no-show") << createListRow(-2, 1, "R") << "in";
+        QTest::addRow("due in tomorrow") << createListRow(1, 2, "R") << "";
+        QTest::addRow("reservation whose rooms arrive") << createListRow(0, 1, "I", 2, 7) << "in";
+        QTest::addRow("cancelled reservation") << createListRow(0, 1, "X", 1, 7) << "";
+        QTest::addRow("reservation without rooms") << createListRow(0, 1, "R", 0, 7) << "";
+        QTest::addRow("room that arrived") << createListRow(0, 1, "I", 1, 3) << "arrived";
+        QTest::addRow("day use") << createListRow(0, 0, "I") << "out arrived";
+        QTest::addRow("overdue departure") << createListRow(-3, -1, "I") << "out";
+        QTest::addRow("departed today") << createListRow(-2, 0, "O") << "left";
+        QTest::addRow("departed with a balance") << createListRow(-2, 0, "S") << "left";
+        QTest::addRow("departed yesterday") << createListRow(-2, -1, "O") << "";
         QTest::addRow("without dates") << QVariantMap{{"accnt", 7}, {"sta", "R"}, {"rmnum", 1}} << "";
     }
     void arrivalsAndDeparturesAreFiltered()
@@ -69,7 +69,7 @@ private Q_SLOTS:
 
     void arrivalsOfPreviousDayCanBeHidden()
     {
-        const QVariantList rows{stay(-1, 1, "R", 3), stay(0, 1, "R", 2)};
+        const QVariantList rows{stay(-1, 1, "R", 3), createListRow(0, 1, "R", 2)};
         const Days beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
         QCOMPARE(previousDayRoomCount(rows, beforeAudit), 3);
         QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, true)), 5);
@@ -90,9 +90,9 @@ private Q_SLOTS:
         const auto questionFor = [&](const QVariantList &rows) {
             return earlyCheckInQuestion(latestArrival(rows).date(), days);
         };
-        QCOMPARE(questionFor({stay(-1, 1, "R"), stay(0, 1, "R")}), "");
+        QCOMPARE(questionFor({stay(-1, 1, "R"), createListRow(0, 1, "R")}), "");
         QCOMPARE(questionFor({}), "");
-        const auto question = questionFor({stay(0, 9, "R"), stay(6, 9, "R"), stay(2, 9, "R")});
+        const auto question = questionFor({stay(0, 9, "R"), createListRow(6, 9, "R"), createListRow(2, 9, "R")});
         QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
     }
 

@@ -22,7 +22,7 @@
 
 namespace {
 
-QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
+QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
 bool hasSelectedCard(const MemberCardInput *card) { return !card->member().cardInfoDto.cardBase.cardNo.isEmpty(); }
 
@@ -40,7 +40,7 @@ QString validateEmail(const QVariant &input)
 
 // The form fields for the buyer of a coupon: the holder of a member card, or a person with a phone number or email
 // address.
-struct Buyer
+struct BuyerFields
 {
     ChoiceBox *kind = new ChoiceBox({{"0", "coupon_to_member"}, {"1", "coupon_to_other"}});
     MemberCardInput *card = new MemberCardInput;
@@ -49,19 +49,20 @@ struct Buyer
     bool isMember() const { return kind->value() == u"0"; }
     QList<FormField> fields() const
     {
-        const auto isMemberSelected = [*this] { return isMember(); };
-        const auto isOtherSelected = [*this] { return !isMember(); };
-        const auto cardError = [*this](const QVariant &) {
+        const auto isCardFieldShown = [*this] { return isMember(); };
+        const auto areContactFieldsShown = [*this] { return !isMember(); };
+        const auto validateCard = [*this](const QVariant &) {
             return hasSelectedCard(card) ? QString() : QStringLiteral("coupon_no_card");
         };
-        const auto mobileError = [*this](const QVariant &number) {
+        const auto validateMobileOrEmail = [*this](const QVariant &number) {
             return number.toString().isEmpty() && email->text().trimmed().isEmpty() ? "coupon_no_buyer"
                                                                                     : validateMobile(number);
         };
         return {{"kind", "coupon_buyer", kind},
-                {"card", "card_no", card, FieldRules{.check = cardError, .isShown = isMemberSelected}},
-                {"mobile", "mobile_gridColumn", mobile, FieldRules{.check = mobileError, .isShown = isOtherSelected}},
-                {"email", "email", email, FieldRules{.check = validateEmail, .isShown = isOtherSelected}}};
+                {"card", "card_no", card, FieldRules{.check = validateCard, .isShown = isCardFieldShown}},
+                {"mobile", "mobile_gridColumn", mobile,
+                 FieldRules{.check = validateMobileOrEmail, .isShown = areContactFieldsShown}},
+                {"email", "email", email, FieldRules{.check = validateEmail, .isShown = areContactFieldsShown}}};
     }
     CardBase cardBase() const { return isMember() ? card->member().cardInfoDto.cardBase : CardBase(); }
     QString phone() const { return isMember() ? QString("") : mobile->text().trimmed(); }
@@ -70,37 +71,39 @@ struct Buyer
     CardChange makeChange(const QString &item, const QDateTime &startedAt, const QVariantMap &fields = {}) const
     {
         const auto buyerName = isMember() ? cardBase().cardNo : phone() + emailAddress();
-        const auto condition = isMember()          ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
-                               : phone().isEmpty() ? bindSqlValues(u"a.sale_card_email = ?", {emailAddress()})
-                                                   : bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
+        const auto buyerCondition = isMember()          ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
+                                    : phone().isEmpty() ? bindSqlValues(u"a.sale_card_email = ?", {emailAddress()})
+                                                        : bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
         return {.card = "coupon " + buyerName,
                 .text = LanguageUtil::getMessage(Language::text("coupon_sale_of"), item, buyerName),
                 .formOpenedAt = startedAt,
-                .entryQuery = {"listCouponDetailByCon", condition, fields}};
+                .entryQuery = {"listCouponDetailByCon", buyerCondition, fields}};
     }
 };
 
 // Opens the form for selling `item`, which is a coupon or a package of coupons. `lastField` is added below the buyer.
-void openSale(const QVariant &item, const char *caption, const Buyer &buyer, const FormField &lastField,
-              const std::function<void(const QVariantMap &formValues, const CompletionHandler &sold)> &send,
-              const CompletionHandler &done)
+void openCouponSaleForm(const QVariant &item, const char *caption, const BuyerFields &buyer, const FormField &lastField,
+                        const std::function<void(const QVariantMap &formValues, const CompletionHandler &sold)> &send,
+                        const CompletionHandler &done)
 {
-    auto *name = new QLabel(text(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
+    auto *itemLabel =
+        new QLabel(fieldText(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
     (new FormDialog("coupon_sell", QVariantMap{{"kind", "0"}, {"count", 1}},
-                    QList<FormField>{{{}, caption, name}} + buyer.fields() + QList<FormField>{lastField}, send))
+                    QList<FormField>{{{}, caption, itemLabel}} + buyer.fields() + QList<FormField>{lastField}, send))
         ->open(done);
 }
 
-void sellCoupon(const Coupon &coupon, const CompletionHandler &done)
+void openCouponSale(const Coupon &coupon, const CompletionHandler &done)
 {
-    const Buyer buyer;
-    auto *count = new NumericTextinput({.floatFigure = 0, .isMoney = false});
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &sold) {
+    const BuyerFields buyer;
+    auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
+    const auto sendCouponSale = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                                const CompletionHandler &sold) {
         CouponSalesDto sale;
         sale.hotelGroupId = UserManager::getHotelGroupId();
         sale.saleHotelId = UserManager::getHotelId();
         sale.couponCode = coupon.code;
-        sale.num = QString::number(int(count->value()));
+        sale.num = QString::number(int(countInput->value()));
         sale.cardNo = buyer.cardBase().cardNo;
         sale.mobile = buyer.phone();
         sale.email = buyer.emailAddress();
@@ -112,24 +115,27 @@ void sellCoupon(const Coupon &coupon, const CompletionHandler &done)
         };
         change(sold, sold);
     };
-    openSale(QVariant::fromValue(coupon), "coupon", buyer,
-             {"count", "exchange_number_label", count,
-              FieldRules{.check = required("coupon_no_count", [count] { return count->value() > 0; })}},
-             send, done);
+    openCouponSaleForm(
+        QVariant::fromValue(coupon), "coupon", buyer,
+        {"count", "exchange_number_label", countInput,
+         FieldRules{.check = required("coupon_no_count", [countInput] { return countInput->value() > 0; })}},
+        sendCouponSale, done);
 }
 
-void sellPackage(const CouponPacks &pack, const QVariantList &details, const CompletionHandler &done)
+void openPackageSale(const CouponPacks &pack, const QVariantList &details, const CompletionHandler &done)
 {
-    const Buyer buyer;
-    auto *base = new NumericTextinput;
-    const bool isVariable = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
-        return text(detail, "is_variable") == u'T' && text(detail, "is_halt") == u'F';
+    const BuyerFields buyer;
+    auto *basePriceInput = new NumericTextinput;
+    const bool hasVariablePrice = std::any_of(details.begin(), details.end(), [](const QVariant &detail) {
+        return fieldText(detail, "is_variable") == u'T' && fieldText(detail, "is_halt") == u'F';
     });
-    const auto send = [=, startedAt = newTimestamp()](const QVariantMap &formValues, const CompletionHandler &sold) {
+    const auto sendPackageSale = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
+                                                                 const CompletionHandler &sold) {
         auto change = buyer.makeChange(pack.code, startedAt);
         change.formValues = formValues;
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
-        const auto price = base->text().isEmpty() || !isVariable ? QVariant() : QVariant(*base->amount());
+        const auto price =
+            basePriceInput->text().isEmpty() || !hasVariablePrice ? QVariant() : QVariant(*basePriceInput->amount());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveSalesCouponPacksPromotion({}, card, pack.code, buyer.phone(), buyer.emailAddress(),
                                                                {}, {}, price, card.isValid(), "F", "CP_SALE",
@@ -137,14 +143,16 @@ void sellPackage(const CouponPacks &pack, const QVariantList &details, const Com
         };
         change(sold, sold);
     };
-    openSale(QVariant::fromValue(pack), "coupon_package", buyer,
-             {"base", "coupon_base", base,
-              FieldRules{.check = required("coupon_no_base", [base] { return base->value() > 0; }),
-                         .isShown = [isVariable] { return isVariable; }}},
-             send, done);
+    openCouponSaleForm(
+        QVariant::fromValue(pack), "coupon_package", buyer,
+        {"base", "coupon_base", basePriceInput,
+         FieldRules{.check = required("coupon_no_base", [basePriceInput] { return basePriceInput->value() > 0; }),
+                    .isShown = [hasVariablePrice] { return hasVariablePrice; }}},
+        sendPackageSale, done);
 }
 
-QList<Action<QVariant>> saleActions(const std::function<void(const QVariant &row, const CompletionHandler &done)> &sell)
+QList<Action<QVariant>>
+createSaleActions(const std::function<void(const QVariant &row, const CompletionHandler &done)> &sell)
 {
     return {{.caption = "coupon_sell",
              .icon = "gift",
@@ -158,33 +166,34 @@ QList<Action<QVariant>> saleActions(const std::function<void(const QVariant &row
 struct CouponTypeList : ListScreen<>
 {
     CouponTypeList()
-        : ListScreen({.source =
-                          [this](const ListQuery &, const ListCallback &answer) {
-                              const auto fetchTypes = [this, answer](const QVariantList &rows) {
-                                  couponKinds = rows;
-                                  FCommonFacadeService::listBySyslistMeta({}, "couponList", "1=1", answer);
-                              };
-                              FCommonFacadeService::listBySyslistMeta({}, "couponConfig", "", {answer, fetchTypes});
-                          },
-                      .columns = {{"code", "code", 110},
-                                  {"descript|descript_en", "descript", 260},
-                                  {.field = "coupon_type",
-                                   .title = "clazz",
-                                   .width = 120,
-                                   .text = [this](const QVariant &type) { return kindText(type); }},
-                                  {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
-                     saleActions(sell), "coupon_sell")
+        : ListScreen(
+              {.source =
+                   [this](const ListQuery &, const ListCallback &answer) {
+                       const auto showCouponTypes = [this, answer](const QVariantList &rows) {
+                           couponKinds = rows;
+                           FCommonFacadeService::listBySyslistMeta({}, "couponList", "1=1", answer);
+                       };
+                       FCommonFacadeService::listBySyslistMeta({}, "couponConfig", "", {answer, showCouponTypes});
+                   },
+               .columns = {{"code", "code", 110},
+                           {"descript|descript_en", "descript", 260},
+                           {.field = "coupon_type",
+                            .title = "clazz",
+                            .width = 120,
+                            .text = [this](const QVariant &type) { return couponKindText(type); }},
+                           {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
+              createSaleActions(sell), "coupon_sell")
     {
         soldCoupons = new ListView(
             {.source =
                  [this](const ListQuery &query, const ListCallback &answer) {
-                     const auto type = list->selected().value(0);
-                     if (!type.isValid())
+                     const auto selectedType = list->selected().value(0);
+                     if (!selectedType.isValid())
                          return answer(QVariantList());
                      FCommonFacadeService::listBySyslistMeta(
                          {}, "couponDetailList",
                          bindSqlValues(u"1=1 and a.coupon_code = ? and a.sale_hotel_id = ?",
-                                       {text(type, "code"), UserManager::getHotelId().toId()}) +
+                                       {fieldText(selectedType, "code"), UserManager::getHotelId().toId()}) +
                              " and " + query.condition,
                          answer);
                  },
@@ -212,23 +221,24 @@ struct CouponTypeList : ListScreen<>
         soldCoupons->clear();
     }
 
-    QString kindText(const QVariant &type) const
+    QString couponKindText(const QVariant &type) const
     {
-        const auto code = text(type, "coupon_type");
-        const auto kind = std::ranges::find(couponKinds, code, [](const QVariant &kind) { return text(kind, "code"); });
+        const auto code = fieldText(type, "coupon_type");
+        const auto kind =
+            std::ranges::find(couponKinds, code, [](const QVariant &kind) { return fieldText(kind, "code"); });
         return kind == couponKinds.end() ? code : localizedValue(*kind, "descript|descriptEn").toString();
     }
 
     static void sell(const QVariant &type, const CompletionHandler &done)
     {
-        const auto sellIfValid = [done](const std::optional<CouponInfoDto> &type) {
+        const auto openSaleIfValid = [done](const std::optional<CouponInfoDto> &type) {
             if (!type || type->coupon.isHalt == u'T')
                 return void(TheAlert::show(Language::text("coupon_halted")));
             if (UserManager::checkAuthAndAlert("coupon!saleCoupon"))
-                sellCoupon(type->coupon, done);
+                openCouponSale(type->coupon, done);
         };
         CouponFacadeService::findCouponInfoDtoByCouponId(value(type, "id"),
-                                                         {UserManager::sessionContext(), sellIfValid});
+                                                         {UserManager::sessionContext(), openSaleIfValid});
     }
 
     QVariantList couponKinds;
@@ -251,7 +261,7 @@ struct CouponPackageList : ListScreen<>
                                   {"descript|descript_en", "descript", 240},
                                   amountColumn("price", "price", 90),
                                   {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
-                     saleActions(sell), "coupon_sell")
+                     createSaleActions(sell), "coupon_sell")
     {
         list->addDetails(new ListView({.source = "couponPacksDetailList",
                                        .columns = {{"coupon_code", "code", 80},
@@ -263,23 +273,23 @@ struct CouponPackageList : ListScreen<>
 
     static void sell(const QVariant &row, const CompletionHandler &done)
     {
-        const auto fetchContents = [done](const std::optional<CouponPacks> &pack) {
+        const auto openSaleOfPackage = [done](const std::optional<CouponPacks> &pack) {
             if (!pack)
                 return;
-            const auto sellIfValid = [=, pack = *pack](const QVariantList &details) {
+            const auto openSaleIfValid = [=, pack = *pack](const QVariantList &details) {
                 if (pack.isHalt == u'T')
                     return void(TheAlert::show(Language::text("coupon_package_halted")));
                 if (!UserManager::checkAuthAndAlert("coupon!saleCoupon"))
                     return;
                 if (details.isEmpty())
                     return void(TheAlert::show(Language::text("coupon_package_empty")));
-                sellPackage(pack, details, done);
+                openPackageSale(pack, details, done);
             };
             FCommonFacadeService::listBySyslistMeta({}, "couponPacksDetailList",
                                                     bindSqlValues(u"cpd.coupon_pack_code = ?", {pack->code}),
-                                                    {UserManager::sessionContext(), sellIfValid});
+                                                    {UserManager::sessionContext(), openSaleIfValid});
         };
-        CouponFacadeService::findCouponPacksById(value(row, "id"), {UserManager::sessionContext(), fetchContents});
+        CouponFacadeService::findCouponPacksById(value(row, "id"), {UserManager::sessionContext(), openSaleOfPackage});
     }
 };
 
@@ -300,9 +310,9 @@ struct CouponUseList : ListScreen<QVariantList>
                                                        {card->member().cardInfoDto.cardBase.innerCardNo.toLongLong()});
                        // Lists nothing until the user searches for a coupon number or a buyer, because the hotel has
                        // too many coupons.
-                       const auto condition = conditions.join(u' ');
-                       if (!condition.contains("a.no =") && !condition.contains("a.sno =") &&
-                           !condition.contains("a.sale_card_"))
+                       const auto searchCondition = conditions.join(u' ');
+                       if (!searchCondition.contains("a.no =") && !searchCondition.contains("a.sno =") &&
+                           !searchCondition.contains("a.sale_card_"))
                            return answer(QVariantList());
                        conditions.removeAll(QString());
                        FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon", conditions.join(" and "),
@@ -327,20 +337,20 @@ struct CouponUseList : ListScreen<QVariantList>
                 .permission = "coupon!useCoupon",
                 .refusalReason =
                     [](const QVariantList &coupons) { return CouponRules::useError(coupons, DateUtils::serverTime()); },
-                .call = redeem,
+                .call = openRedemptionForm,
                 .successMessage = "coupon_use_done"},
                {.caption = "coupon_take_back",
                 .icon = "undo",
                 .permission = "coupon!cancelCouponUse",
-                .refusalReason = cancelUseError,
-                .call = cancelUse,
+                .refusalReason = redemptionCancelError,
+                .call = openRedemptionCancelForm,
                 .successMessage = "coupon_back_done"},
                {.caption = "coupon_all_fields",
                 .icon = "search",
                 .isShown = [card](const QVariantList &) { return isLocked(card); },
                 .permission = "member!couponFuzzy",
                 .allowsSupervisorOverride = true,
-                .call = [this](const QVariantList &, const CompletionHandler &) { restrictSearchToNumber(false); }},
+                .call = [this](const QVariantList &, const CompletionHandler &) { searchOnlyByCouponNumber(false); }},
                quitAction<QVariantList>()})
     {
         card->purpose = "coupon";
@@ -348,7 +358,7 @@ struct CouponUseList : ListScreen<QVariantList>
 
     void opened() override
     {
-        restrictSearchToNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
+        searchOnlyByCouponNumber(UserManager::checkAuth("member!couponFuzzy") != "1");
         ListScreen::opened();
         list->searchBar->fields->focusFirst();
     }
@@ -360,12 +370,12 @@ struct CouponUseList : ListScreen<QVariantList>
 
     static QList<SearchField> searchFields(MemberCardInput *card)
     {
-        const auto cardError = [card](const QVariant &) {
+        const auto validateCard = [card](const QVariant &) {
             return card->text().isEmpty() || hasSelectedCard(card) ? QString() : QStringLiteral("coupon_no_card");
         };
         QList<SearchField> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
-            {"card_no", card, "card", FieldRules{.check = cardError, .locks = {"number"}}},
+            {"card_no", card, "card", FieldRules{.check = validateCard, .locks = {"number"}}},
             {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
              FieldRules{.check = validateMobile, .locks = {"number"}}},
             {"code", new SuggestDataInput(CodeList{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
@@ -378,66 +388,69 @@ struct CouponUseList : ListScreen<QVariantList>
         return fields;
     }
 
-    void restrictSearchToNumber(bool isRestricted)
+    void searchOnlyByCouponNumber(bool isRestricted)
     {
         list->searchBar->fields->lock("number", isRestricted);
         actions->refresh();
     }
 
     // Redeems coupons. For a room coupon, the user also enters the room type and the rate code.
-    static void redeem(const QVariantList &coupons, const CompletionHandler &done)
+    static void openRedemptionForm(const QVariantList &coupons, const CompletionHandler &done)
     {
         QStringList numbers;
         for (const auto &coupon : coupons)
-            numbers << text(coupon, "no");
+            numbers << fieldText(coupon, "no");
         const auto &first = coupons.first();
-        const auto isForRoom = [isRoomCoupon = text(first, "suit_cashier_point") == u"RM"] { return isRoomCoupon; };
-        const auto send = [=](const QVariantMap &formValues, const CompletionHandler &redeemed) {
-            CouponFacadeService::saveCouponUse({}, numbers, text(first, "coupon_code"), text(first, "sale_card_no"),
-                                               StringUtils::nullToEmpty(formValues["rmtype"].toString()),
-                                               StringUtils::nullToEmpty(formValues["ratecode"].toString()), {},
-                                               StringUtils::nullToEmpty(formValues["remark"].toString()), "", "",
-                                               "BACKUSE", redeemed);
+        const auto isRoomNumberRequired = [isRoomCoupon = fieldText(first, "suit_cashier_point") == u"RM"] {
+            return isRoomCoupon;
+        };
+        const auto sendRedemption = [=](const QVariantMap &formValues, const CompletionHandler &redeemed) {
+            CouponFacadeService::saveCouponUse(
+                {}, numbers, fieldText(first, "coupon_code"), fieldText(first, "sale_card_no"),
+                StringUtils::nullToEmpty(formValues["rmtype"].toString()),
+                StringUtils::nullToEmpty(formValues["ratecode"].toString()), {},
+                StringUtils::nullToEmpty(formValues["remark"].toString()), "", "", "BACKUSE", redeemed);
         };
         (new FormDialog("coupon_use", QVariantMap(),
-                        {{{}, "coupon", new QLabel(text(first, "coupon_name") + "  " + numbers.join(", "))},
+                        {{{}, "coupon", new QLabel(fieldText(first, "coupon_name") + "  " + numbers.join(", "))},
                          {"rmtype", "rmtype_gridColumn", new SuggestDataInput(CodeList{}, serverList("roomType")),
                           FieldRules{.check = required("coupon_no_rmtype"),
                                      .unknownCodeError = "coupon_no_rmtype",
-                                     .isShown = isForRoom}},
+                                     .isShown = isRoomNumberRequired}},
                          {"ratecode", "rate_code_gridColumn", new SuggestDataInput(CodeList{}, serverList("rateCode")),
                           FieldRules{.check = required("coupon_no_ratecode"),
                                      .unknownCodeError = "coupon_no_ratecode",
-                                     .isShown = isForRoom}},
+                                     .isShown = isRoomNumberRequired}},
                          {"remark", "remark", new QLineEdit}},
-                        send))
+                        sendRedemption))
             ->open(done);
     }
 
-    static QString cancelUseError(const QVariantList &coupons)
+    static QString redemptionCancelError(const QVariantList &coupons)
     {
-        const bool isHotel = UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL;
-        return CouponRules::cancelUseError(coupons,
-                                           {isHotel ? UserManager::getHotelCode() : QString(), DateUtils::serverTime(),
-                                            UserManager::checkAuth("coupon!cancelCUAnyTime") == "1"});
+        const bool isHotelLogin = UserManager::getLoginType() == LoginConstant::LOGIN_TYPE_HOTEL;
+        return CouponRules::cancelUseError(coupons, {isHotelLogin ? UserManager::getHotelCode() : QString(),
+                                                     DateUtils::serverTime(),
+                                                     UserManager::checkAuth("coupon!cancelCUAnyTime") == "1"});
     }
 
-    static void cancelUse(const QVariantList &coupons, const CompletionHandler &done)
+    static void openRedemptionCancelForm(const QVariantList &coupons, const CompletionHandler &done)
     {
         QVariantList ids;
         for (const auto &coupon : coupons)
             ids << value(coupon, "id");
-        const auto send = [ids](const QVariantMap &formValues, const CompletionHandler &cancelled) {
+        const auto sendRedemptionCancel = [ids](const QVariantMap &formValues, const CompletionHandler &cancelled) {
             CouponFacadeService::saveCancelCouponUse({}, ids, StringUtils::nullToEmpty(formValues["remark"].toString()),
                                                      "", cancelled);
         };
-        (new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}}, send))
+        (new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}},
+                        sendRedemptionCancel))
             ->open(done);
     }
 };
 
 template <class Page>
-QWidget *createPage()
+QWidget *createCouponPage()
 {
     return new Page;
 }
@@ -445,9 +458,9 @@ QWidget *createPage()
 } // namespace
 
 CouponClient::CouponClient()
-    : TabScreen({{"coupon", createPage<CouponTypeList>},
-                 {"coupon_uses", createPage<CouponUseList>},
-                 {"coupon_package", createPage<CouponPackageList>}})
+    : TabScreen({{"coupon", createCouponPage<CouponTypeList>},
+                 {"coupon_uses", createCouponPage<CouponUseList>},
+                 {"coupon_package", createCouponPage<CouponPackageList>}})
 {}
 
 void CouponClient::opened() { tabs->open(0); }

@@ -24,21 +24,24 @@ static constexpr CodeList memberCards{
     .hidesCode = true};
 
 CouponMemberDetailClient::CouponMemberDetailClient()
-    : TabScreen({{"coupon_current", [this] { return makeList(0); }}, {"history_lable", [this] { return makeList(1); }}})
+    : TabScreen({{"coupon_current", [this] { return createCouponList(0); }},
+                 {"history_lable", [this] { return createCouponList(1); }}})
 {}
 
-ListView *CouponMemberDetailClient::makeList(int showsHistory)
+ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
 {
-    auto *card = new SuggestDataInput(memberCards, [this](const SuggestCallback &cards) {
-        CardFacadeService::listCardByMemberId(valueToText(value(member, "memberId")), cards);
+    auto *cardFilterInput = new SuggestDataInput(memberCards, [this](const SuggestCallback &cards) {
+        CardFacadeService::listCardByMemberId(valueToText(value(selectedMemberCard, "memberId")), cards);
     });
     const auto fetchCoupons = [=, this](const ListQuery &query, const ListCallback &answer) {
-        const auto memberId = valueToText(value(member, "memberId")), innerCardNo = query.fields["card"].toString();
+        const auto memberId = valueToText(value(selectedMemberCard, "memberId")),
+                   innerCardNo = query.fields["card"].toString();
         if (memberId.isEmpty())
             return answer(QVariantList());
         CouponFacadeService::findCouponDetailByMerMemberId(
             UserManager::getHotelGroupId(), innerCardNo.isEmpty() ? memberId : innerCardNo,
-            innerCardNo.isEmpty() ? 1 : 2, showsHistory, StringUtils::nullToEmpty(query.fields["sta"].toString()),
+            innerCardNo.isEmpty() ? 1 : 2, showsInvalidCoupons,
+            StringUtils::nullToEmpty(query.fields["sta"].toString()),
             StringUtils::nullToEmpty(query.fields["code"].toString()), QString::number(std::max(1, query.page)),
             QString::number(query.size), answer);
     };
@@ -50,7 +53,7 @@ ListView *CouponMemberDetailClient::makeList(int showsHistory)
                      choiceColumn("sta", "status", 90, couponStates),
                      {"saleCardNo", "card_no", 130},
                      {"eDate", "valid_date_gridColumn", 100, GridColumn::Text, dayFormat}},
-         .search = {{.caption = "card_no", .field = card, .condition = "card", .searchesOnEdit = true},
+         .search = {{.caption = "card_no", .field = cardFilterInput, .condition = "card", .searchesOnEdit = true},
                     {"code", new SuggestDataInput(CodeList{}, serverList("couponCodeHotelList")), "code"},
                     {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "sta"}},
          .loadsWhenOpened = true,
@@ -60,7 +63,7 @@ ListView *CouponMemberDetailClient::makeList(int showsHistory)
 void CouponMemberDetailClient::dealWithData(const QVariant &row)
 {
     if (row.isValid())
-        member = row;
+        selectedMemberCard = row;
 }
 
 // Clears the search fields and the results, which belong to the previous member.

@@ -14,7 +14,7 @@ public:
     void refresh() override;
 
 private:
-    ListView *makeList(int showsHistory);
+    ListView *createCouponList(int showsInvalidCoupons);
 
-    QVariant member;
+    QVariant selectedMemberCard;
 };

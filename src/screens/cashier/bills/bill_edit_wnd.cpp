@@ -20,7 +20,7 @@
 
 namespace {
 
-GridColumn editableDateColumn(const char *name, const char *title, int width, const char *format)
+GridColumn createEditableDateColumn(const char *name, const char *title, int width, const char *format)
 {
     GridColumn column{name, title, width, GridColumn::Text, format};
     column.editor = [format](QWidget *parent, const QVariant &) {
@@ -31,14 +31,14 @@ GridColumn editableDateColumn(const char *name, const char *title, int width, co
     return column;
 }
 
-GridColumn editableTextColumn(const char *name, const char *title, int width)
+GridColumn createEditableTextColumn(const char *name, const char *title, int width)
 {
     GridColumn column{name, title, width};
     column.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
     return column;
 }
 
-GridColumn editableAmountColumn(const char *name, const char *title)
+GridColumn createEditableAmountColumn(const char *name, const char *title)
 {
     GridColumn column{name, title, 100};
     column.editor = NumericTextinputEditor;
@@ -50,90 +50,93 @@ GridColumn editableAmountColumn(const char *name, const char *title)
 
 BillEditWnd::BillEditWnd(const BillView &bill)
     : bill(bill)
-    , lines(new Grid)
-    , totals(new QLabel)
+    , billLineGrid(new Grid)
+    , totalsLabel(new QLabel)
 {
-    fields = new FieldTable(this, {{"masterName", "guest_name", new QLineEdit},
-                                   {"rmno", "room_no", new QLineEdit},
-                                   {"companyName", "company", new QLineEdit},
-                                   {"accnt", "accounts", new QLineEdit, {.locks = {"accnt"}}},
-                                   {"groupName", "group", new QLineEdit},
-                                   {"arr", "arr_date", makePastDateTimeField()},
-                                   {"persons", "bill_persons", new NumericTextinput({.floatFigure = 0})},
-                                   {"dep", "dep_date", makePastDateTimeField()},
-                                   {"rate", "bill_rate", new NumericTextinput}});
-    fields->lock("accnt", true);
-    fields->show(bill.parameters);
+    headerFields = new FieldTable(this, {{"masterName", "guest_name", new QLineEdit},
+                                         {"rmno", "room_no", new QLineEdit},
+                                         {"companyName", "company", new QLineEdit},
+                                         {"accnt", "accounts", new QLineEdit, {.locks = {"accnt"}}},
+                                         {"groupName", "group", new QLineEdit},
+                                         {"arr", "arr_date", makePastDateTimeField()},
+                                         {"persons", "bill_persons", new NumericTextinput({.floatFigure = 0})},
+                                         {"dep", "dep_date", makePastDateTimeField()},
+                                         {"rate", "bill_rate", new NumericTextinput}});
+    headerFields->lock("accnt", true);
+    headerFields->show(bill.parameters);
 
-    lines->setColumns({editableDateColumn("date", "date", 110, "YYYY-MM-DD"), editableTextColumn("code", "code", 110),
-                       editableTextColumn("text", "descript", 220),
-                       editableDateColumn("time", "bill_line_time", 170, "YYYY-MM-DD JJ:NN:SS"),
-                       editableAmountColumn("charge", "bill_charge"), editableAmountColumn("pay", "payment")});
-    connect(fields, &FieldTable::edited, this, [this] { hasUnsavedChanges = true; });
-    connect(lines, &Grid::edited, this, &BillEditWnd::markEdited);
+    billLineGrid->setColumns(
+        {createEditableDateColumn("date", "date", 110, "YYYY-MM-DD"), createEditableTextColumn("code", "code", 110),
+         createEditableTextColumn("text", "descript", 220),
+         createEditableDateColumn("time", "bill_line_time", 170, "YYYY-MM-DD JJ:NN:SS"),
+         createEditableAmountColumn("charge", "bill_charge"), createEditableAmountColumn("pay", "payment")});
+    connect(headerFields, &FieldTable::edited, this, [this] { hasUnsavedChanges = true; });
+    connect(billLineGrid, &Grid::edited, this, &BillEditWnd::markAsEdited);
 
-    const auto button = [this](const char *name, const char *text, int key, void (BillEditWnd::*press)()) {
+    const auto createIconButton = [this](const char *name, const char *text, int key, void (BillEditWnd::*press)()) {
         auto *button = new QPushButton(icon(name), {});
         setText(button, text);
         connect(button, &QPushButton::clicked, this, press);
         bindShortcut(button, Qt::ALT | Qt::Key(key));
         return button;
     };
-    setStyleClass(totals, "title");
-    totals->setTextFormat(Qt::RichText);
-    Column{fields->form(2),
-           {lines, 1},
-           Row{button("add", "bill_line_add", Qt::Key_Insert, &BillEditWnd::addLine),
-               button("remove", "bill_line_remove", Qt::Key_Delete, &BillEditWnd::removeLine), stretch, totals}}
+    setStyleClass(totalsLabel, "title");
+    totalsLabel->setTextFormat(Qt::RichText);
+    Column{headerFields->form(2),
+           {billLineGrid, 1},
+           Row{createIconButton("add", "bill_line_add", Qt::Key_Insert, &BillEditWnd::addBillLine),
+               createIconButton("remove", "bill_line_remove", Qt::Key_Delete, &BillEditWnd::removeSelectedBillLine),
+               stretch, totalsLabel}}
         .attachTo(this);
     upRefrs();
 
     if (!bill.listMetaCode.isEmpty())
         CodeFacadeService::getSysListMetaByCode(
-            bill.listMetaCode, {this, [this](const std::optional<SysListMeta> &list) {
-                                    const auto statement = BillCorrection::linesSql(list ? list->sqlDefine : QString(),
-                                                                                    this->bill.filterSql);
-                                    if (!statement.isEmpty())
-                                        BillFacadeService::listBillLines(
-                                            statement, {this, [this](const QVariantList &rows) { showLines(rows); }});
-                                }});
+            bill.listMetaCode,
+            {this, [this](const std::optional<SysListMeta> &list) {
+                 const auto billLinesSql =
+                     BillCorrection::linesSql(list ? list->sqlDefine : QString(), this->bill.filterSql);
+                 if (!billLinesSql.isEmpty())
+                     BillFacadeService::listBillLines(
+                         billLinesSql, {this, [this](const QVariantList &rows) { showBillLines(rows); }});
+             }});
 }
 
-void BillEditWnd::showLines(const QVariantList &rows)
+void BillEditWnd::showBillLines(const QVariantList &rows)
 {
     const auto billLines = BillCorrection::parseLines(bill.listMetaCode, rows);
     originalSums = BillCorrection::sumLines(billLines);
-    lines->setRows(billLines);
+    billLineGrid->setRows(billLines);
     upRefrs();
 }
 
-void BillEditWnd::addLine()
+void BillEditWnd::addBillLine()
 {
-    auto line = BillCorrection::newLine(bill.listMetaCode);
+    auto addedLine = BillCorrection::newLine(bill.listMetaCode);
     static int lastNewId = 0;
-    line["id"] = --lastNewId;
-    const auto selected = lines->selectedItem();
-    const int insertRow = selected.isValid() ? lines->model()->find(selected) + 1 : -1;
-    lines->model()->addRow(line, insertRow < lines->model()->rowCount() ? insertRow : -1);
-    lines->select(line);
+    addedLine["id"] = --lastNewId;
+    const auto selected = billLineGrid->selectedItem();
+    const int insertRow = selected.isValid() ? billLineGrid->model()->find(selected) + 1 : -1;
+    billLineGrid->model()->addRow(addedLine, insertRow < billLineGrid->model()->rowCount() ? insertRow : -1);
+    billLineGrid->select(addedLine);
     // Selects the description of the new line, where the user starts typing. Its column depends on the kind of bill.
-    lines->setCurrentIndex(lines->currentIndex().siblingAtColumn(line.contains("date") ? 2 : 1));
-    lines->setFocus();
-    markEdited();
+    billLineGrid->setCurrentIndex(billLineGrid->currentIndex().siblingAtColumn(addedLine.contains("date") ? 2 : 1));
+    billLineGrid->setFocus();
+    markAsEdited();
 }
 
-void BillEditWnd::removeLine()
+void BillEditWnd::removeSelectedBillLine()
 {
-    const auto selected = lines->selectedItem();
+    const auto selected = billLineGrid->selectedItem();
     if (!selected.isValid())
         return;
-    const int row = lines->model()->find(selected);
-    lines->model()->removeRow(row);
-    lines->select(lines->rows().value(qMin(row, lines->model()->rowCount() - 1)));
-    markEdited();
+    const int row = billLineGrid->model()->find(selected);
+    billLineGrid->model()->removeRow(row);
+    billLineGrid->select(billLineGrid->rows().value(qMin(row, billLineGrid->model()->rowCount() - 1)));
+    markAsEdited();
 }
 
-void BillEditWnd::markEdited()
+void BillEditWnd::markAsEdited()
 {
     hasUnsavedChanges = true;
     upRefrs();
@@ -142,37 +145,37 @@ void BillEditWnd::markEdited()
 // Shows the totals. Those that differ from the folio are red.
 void BillEditWnd::upRefrs()
 {
-    const auto sums = BillCorrection::sumLines(lines->rows());
+    const auto sums = BillCorrection::sumLines(billLineGrid->rows());
     const auto formatTotal = [](const char *caption, Money total, Money originalTotal) {
         return QStringLiteral("%1 <font color='%2'>%3</font>")
             .arg(Language::text(caption), Theme::colour(total == originalTotal ? Theme::Text : Theme::Error).name(),
                  total.toString());
     };
-    totals->setText(QStringList{formatTotal("bill_charge", sums.charge, originalSums.charge),
-                                formatTotal("payment", sums.pay, originalSums.pay),
-                                formatTotal("balance", sums.balance(), originalSums.balance())}
-                        .join("&nbsp;&nbsp;&nbsp;"));
+    totalsLabel->setText(QStringList{formatTotal("bill_charge", sums.charge, originalSums.charge),
+                                     formatTotal("payment", sums.pay, originalSums.pay),
+                                     formatTotal("balance", sums.balance(), originalSums.balance())}
+                             .join("&nbsp;&nbsp;&nbsp;"));
 }
 
-void BillEditWnd::focusFirst() { fields->focusFirst(); }
+void BillEditWnd::focusFirst() { headerFields->focusFirst(); }
 
 void BillEditWnd::saveCorrectedBill()
 {
     setFocus(); // commits the value that is being typed
     if (focusInvalidField(this))
         return;
-    const auto sums = BillCorrection::sumLines(lines->rows());
+    const auto sums = BillCorrection::sumLines(billLineGrid->rows());
     if (sums != originalSums &&
         SysOptionUtil::getSysOptionByCatalogItem("account", "bill_amount_editable") == QLatin1String("F")) {
         TheAlert::show(Language::text("total_money_not_modify"));
         return;
     }
     auto correctedBill = bill;
-    fields->writeTo(correctedBill.parameters);
+    headerFields->writeTo(correctedBill.parameters);
     correctedBill.parameters["charge"] = sums.charge.toString();
     correctedBill.parameters["pay"] = sums.pay.toString();
     BillFacadeService::saveBillEdition(
-        correctedBill.parameters, lines->rows(),
+        correctedBill.parameters, billLineGrid->rows(),
         {this, [this, correctedBill](const QString &head) mutable {
              correctedBill.listMetaCode = "checkOutBillEdit";
              correctedBill.filterSql = bindSqlValues(

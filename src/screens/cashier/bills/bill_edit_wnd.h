@@ -27,15 +27,15 @@ Q_SIGNALS:
     void toPrintEvent(const BillView &correctedBill);
 
 private:
-    void showLines(const QVariantList &rows);
-    void addLine();
-    void removeLine();
-    void markEdited();
+    void showBillLines(const QVariantList &rows);
+    void addBillLine();
+    void removeSelectedBillLine();
+    void markAsEdited();
     void upRefrs();
 
     BillView bill;
-    FieldTable *fields;
-    Grid *lines;
-    QLabel *totals;
+    FieldTable *headerFields;
+    Grid *billLineGrid;
+    QLabel *totalsLabel;
     BillCorrection::Sums originalSums;
 };

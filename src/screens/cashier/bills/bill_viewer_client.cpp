@@ -19,9 +19,9 @@
 #include <QPushButton>
 
 BillViewerClient::BillViewerClient()
-    : printBtn(pushButton("print", this, [this] { print(); }))
-    , editBtn(pushButton("bill_edit", this, [this] { toggleEditor(); }))
-    , signBtn(pushButton("bill_sign", this, [this] { sign(); }))
+    : printBtn(pushButton("print", this, [this] { printDisplayedBill(); }))
+    , editBtn(pushButton("bill_edit", this, [this] { toggleBillEditor(); }))
+    , signBtn(pushButton("bill_sign", this, [this] { startGuestSignature(); }))
     , closePdfBtn(new QPushButton)
 {
     setStyleClass(printBtn, "primary");
@@ -37,7 +37,7 @@ BillViewerClient::BillViewerClient()
     connect(view, &ReportView::pagesLoaded, this, &BillViewerClient::handlePagesLoaded);
     connect(view, &ReportView::linkPressed, this, [this](const QString &anchor) {
         if (anchor == SignAnchor::GUEST_SIGN)
-            sign();
+            startGuestSignature();
     });
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
     for (const auto signal : {&ESignatureUtil::finish, &ESignatureUtil::stop})
@@ -52,7 +52,7 @@ void BillViewerClient::dealWithData(const QVariant &data)
     bill = toRecord<BillView>(data);
     view->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
                PageZoom::fromOption(optionValue("system", "report_scaling")));
-    updateButtons();
+    updateButtonStates();
 }
 
 // The next guest must not see this bill on the second screen or on the signature pad.
@@ -66,7 +66,7 @@ void BillViewerClient::closed()
 void BillViewerClient::handlePagesLoaded()
 {
     if (std::exchange(bill.signNow, false))
-        sign();
+        startGuestSignature();
     if (std::exchange(bill.immediatelyPrint, false) && PrinterUtil::isInAppPrint())
         printPages(bill.printCount, {this, [this](bool printed) {
                                          if (printed && container())
@@ -75,10 +75,10 @@ void BillViewerClient::handlePagesLoaded()
                                      }});
 }
 
-void BillViewerClient::print()
+void BillViewerClient::printDisplayedBill()
 {
-    if (editor)
-        editor->saveCorrectedBill();
+    if (billEditor)
+        billEditor->saveCorrectedBill();
     else if (PrinterUtil::isInAppPrint())
         printPages(1, {});
     else
@@ -96,50 +96,50 @@ void BillViewerClient::printPages(int copies, const Callback<bool> &printed)
                  }});
 }
 
-void BillViewerClient::toggleEditor()
+void BillViewerClient::toggleBillEditor()
 {
-    const bool opensEditor = !editor;
+    const bool opensEditor = !billEditor;
     if (opensEditor) {
-        editor = new BillEditWnd(bill);
-        connect(editor, &BillEditWnd::toPrintEvent, this,
+        billEditor = new BillEditWnd(bill);
+        connect(billEditor, &BillEditWnd::toPrintEvent, this,
                 [](const BillView &correctedBill) { BillUtil::print(toReportDocument(correctedBill)); });
     }
-    const auto switchEditor = [this, opensEditor] {
-        view->setEditor(opensEditor ? editor.data() : nullptr);
-        opensEditor ? editor->focusFirst() : view->setFocus();
-        updateButtons();
+    const auto openOrCloseEditor = [this, opensEditor] {
+        view->setEditor(opensEditor ? billEditor.data() : nullptr);
+        opensEditor ? billEditor->focusFirst() : view->setFocus();
+        updateButtonStates();
     };
-    opensEditor ? switchEditor() : confirmLeave({this, switchEditor});
+    opensEditor ? openOrCloseEditor() : confirmLeave({this, openOrCloseEditor});
 }
 
 // Hides the button for signing during corrections, because guests sign only the original bill.
-void BillViewerClient::updateButtons()
+void BillViewerClient::updateButtonStates()
 {
-    setText(editBtn, editor ? "bill_edit_end" : "bill_edit");
+    setText(editBtn, billEditor ? "bill_edit_end" : "bill_edit");
     editBtn->setVisible(!bill.listMetaCode.isEmpty() && !bill.filterSql.isEmpty());
-    signBtn->setVisible(!editor);
+    signBtn->setVisible(!billEditor);
 }
 
 void BillViewerClient::confirmLeave(const Callback<> &go)
 {
-    if (editor && editor->hasUnsavedChanges)
+    if (billEditor && billEditor->hasUnsavedChanges)
         TheAlert::confirm(Language::text("bill_edit_lost"), go);
     else
         go();
 }
 
 // Lets the guest sign on the first available device: the second screen, the tablet or the signature pad.
-void BillViewerClient::sign()
+void BillViewerClient::startGuestSignature()
 {
     const auto tablet = EncryptedLocalStoreUtil::getItem("fserver_ipdaSignature");
-    const bool hasScreen = SysOptionUtil::getSysOptionByCatalogItem("interface", "fuzhu_screen") == u"T",
+    const bool hasGuestScreen = SysOptionUtil::getSysOptionByCatalogItem("interface", "fuzhu_screen") == u"T",
                hasTablet = !tablet.isEmpty() && tablet != u"F",
                hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
-    if (!hasScreen && !hasTablet && !hasPad)
+    if (!hasGuestScreen && !hasTablet && !hasPad)
         TheAlert::show(Language::text("sign_no_configuration"));
     else if (!SignAnchor::existsIn(view->xml()))
         TheAlert::show(Language::text("cannot_sign"));
-    else if (hasScreen)
+    else if (hasGuestScreen)
         signOnSecondScreen(bill);
     else if (hasTablet) {
         EventLocator::remove(DeskDevices::IPAD_SIGNATURE, this);
@@ -168,7 +168,7 @@ void BillViewerClient::signOnSecondScreen(BillView billToSign)
 void BillViewerClient::confirmGuestSignature(const BillView &signedBill)
 {
     view->reload();
-    auto *question = TheAlert::show(
+    auto *signatureQuestion = TheAlert::show(
         Language::text("sign_complete"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
         {this,
          [this, signedBill](TheAlert::Button pressed) {
@@ -180,15 +180,15 @@ void BillViewerClient::confirmGuestSignature(const BillView &signedBill)
         {.defaultButtonFlag = TheAlert::YES,
          .cancelLabel = Language::text("sign_again"),
          .yesLabel = Language::text("sure")});
-    question->dragTo({question->x(), 0}); // at the top, so that it doesn't cover the signature
+    signatureQuestion->dragTo({signatureQuestion->x(), 0}); // at the top, so that it doesn't cover the signature
     window()->raise();
     window()->activateWindow();
 }
 
 void BillViewerClient::signOnPad()
 {
-    const auto anchor = SignAnchor::fromXml(view->xml());
-    if (!anchor.error.isEmpty())
-        return void(TheAlert::show(anchor.error));
-    ESignatureUtil::getInstance().wacomSignature(toReportDocument(bill), anchor);
+    const auto signaturePosition = SignAnchor::fromXml(view->xml());
+    if (!signaturePosition.error.isEmpty())
+        return void(TheAlert::show(signaturePosition.error));
+    ESignatureUtil::getInstance().wacomSignature(toReportDocument(bill), signaturePosition);
 }

@@ -24,18 +24,18 @@ public:
 
 private:
     void handlePagesLoaded();
-    void print();
+    void printDisplayedBill();
     void printPages(int copies, const Callback<bool> &printed);
-    void sign();
+    void startGuestSignature();
     void signOnSecondScreen(BillView billToSign);
     void confirmGuestSignature(const BillView &signedBill);
     void signOnPad();
-    void toggleEditor();
-    void updateButtons();
+    void toggleBillEditor();
+    void updateButtonStates();
 
     BillView bill;
     QPushButton *printBtn, *editBtn, *signBtn, *closePdfBtn;
     ReportView *view;
-    QPointer<BillEditWnd> editor;
+    QPointer<BillEditWnd> billEditor;
     QPointer<SignatureWnd> signatureWindow;
 };

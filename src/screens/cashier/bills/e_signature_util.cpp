@@ -18,26 +18,30 @@ namespace {
 
 const QString unsignedFileName = QStringLiteral("wacom_temp.pdf"),
               signedFileName = QStringLiteral("wacom_temp_preview.pdf");
-constexpr qint64 maxPictureSize = 10'000'000;
+constexpr qint64 maxSignatureFileSize = 10'000'000;
 
-QString sharePath() { return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {}); }
+QString sharedFolderPath()
+{
+    return SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_share_path", {});
+}
 
-void clearFolder(const QString &path)
+void deleteBillFiles(const QString &path)
 {
     for (const auto &name : {unsignedFileName, signedFileName})
         QFile::remove(path + '/' + name);
 }
 
 // Returns the image of the signature. The gateway sends it in its reply, or as a file in the shared folder.
-QByteArray readPicture(const DeviceReply &reply)
+QByteArray readSignatureImage(const DeviceReply &reply)
 {
     auto content = QByteArray::fromBase64(reply.field(3).toLatin1());
     const QFileInfo file(reply.field(4));
-    const bool isShared = !sharePath().isEmpty() && file.dir().canonicalPath() == QDir(sharePath()).canonicalPath();
+    const bool isInSharedFolder =
+        !sharedFolderPath().isEmpty() && file.dir().canonicalPath() == QDir(sharedFolderPath()).canonicalPath();
     QFile picture(file.filePath());
-    if (!isShared || !file.isFile())
+    if (!isInSharedFolder || !file.isFile())
         return content;
-    if (content.isEmpty() && file.size() <= maxPictureSize && picture.open(QFile::ReadOnly))
+    if (content.isEmpty() && file.size() <= maxSignatureFileSize && picture.open(QFile::ReadOnly))
         content = picture.readAll();
     picture.remove();
     return content;
@@ -57,8 +61,8 @@ ESignatureUtil &ESignatureUtil::getInstance()
 ESignatureUtil::ESignatureUtil()
     : QObject(UserManager::sessionContext())
 {
-    clearFolder(sharePath()); // deletes files that remained after a crash
-    connect(this, &QObject::destroyed, [path = sharePath()] { clearFolder(path); });
+    deleteBillFiles(sharedFolderPath()); // deletes files that remained after a crash
+    connect(this, &QObject::destroyed, [path = sharedFolderPath()] { deleteBillFiles(path); });
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [this] { closePdfView(); });
 }
 
@@ -79,17 +83,17 @@ void ESignatureUtil::wacomSignature(const ReportDocument &newBill, const SignAnc
 
 void ESignatureUtil::startSigning(const ReportDocument &newBill, const SignAnchor &newAnchor)
 {
-    isOnPad = isStoring = false;
-    bill = newBill;
-    if (bill.language.isEmpty())
-        bill.language = "C";
-    anchor = newAnchor;
+    isBillOnPad = isStoringSignedBill = false;
+    billToSign = newBill;
+    if (billToSign.language.isEmpty())
+        billToSign.language = "C";
+    signaturePosition = newAnchor;
     isSigning = true;
     requestContext = std::make_unique<QObject>();
-    delete pad;
-    pad = new DeviceChannel(
+    delete padChannel;
+    padChannel = new DeviceChannel(
         IntSocketUtil::WACOM, this, [this](const DeviceReply &reply) { handleCapture(reply); },
-        [this](const QString &error) { reportFailure(error, Language::infoAlert()); });
+        [this](const QString &error) { endWithError(error, Language::infoAlert()); });
     showOnPad(unsignedFileName, "10");
 }
 
@@ -97,86 +101,88 @@ void ESignatureUtil::startSigning(const ReportDocument &newBill, const SignAncho
 void ESignatureUtil::showOnPad(const QString &fileName, const QString &command)
 {
     const auto title = Language::infoAlert();
-    const auto show = [=, this](const QByteArray &pdf) {
-        const auto path = QDir(sharePath()).absoluteFilePath(fileName);
+    const auto saveAndShowPdf = [=, this](const QByteArray &pdf) {
+        const auto path = QDir(sharedFolderPath()).absoluteFilePath(fileName);
         if (pdf.isEmpty())
-            return reportFailure(Language::text("sign_pdf_damaged"), title);
+            return endWithError(Language::text("sign_pdf_damaged"), title);
         QSaveFile file(path);
-        if (sharePath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() || !file.commit())
-            return reportFailure(Language::text("sign_folder_missing"), title);
-        isOnPad = pad->send(IntSocketUtil::wacomSignature(command, DeskDevices::commandOrigin(), path));
-        if (!isOnPad)
-            reportFailure({}, {});
+        if (sharedFolderPath().isEmpty() || !file.open(QFile::WriteOnly) || file.write(pdf) != pdf.size() ||
+            !file.commit())
+            return endWithError(Language::text("sign_folder_missing"), title);
+        isBillOnPad = padChannel->send(IntSocketUtil::wacomSignature(command, DeskDevices::commandOrigin(), path));
+        if (!isBillOnPad)
+            endWithError({}, {});
     };
     BillFacadeService::getPdfDataWacom(
-        {}, bill.dataId, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, bill.language,
-        {requestContext.get(), show},
-        {requestContext.get(), [=, this](const Fault &) { reportFailure(Language::text("sign_pdf_failed"), title); }});
+        {}, billToSign.dataId, billToSign.code, billToSign.listMetaCode, billToSign.filterSql, billToSign.parameters,
+        billToSign.language, {requestContext.get(), saveAndShowPdf},
+        {requestContext.get(), [=, this](const Fault &) { endWithError(Language::text("sign_pdf_failed"), title); }});
 }
 
 void ESignatureUtil::handleCapture(const DeviceReply &reply)
 {
-    const bool isEmptyReply = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
-    if (!isSigning || isEmptyReply)
+    const bool isWithoutSignature = reply.isSuccess() && reply.field(3).isEmpty() && reply.field(4).isEmpty();
+    if (!isSigning || isWithoutSignature)
         return;
-    QFile::remove(sharePath() + '/' + unsignedFileName);
+    QFile::remove(sharedFolderPath() + '/' + unsignedFileName);
     if (!reply.isSuccess())
-        return reportFailure(reply.field(2), Language::text("sign_failed"));
-    const auto picture = readPicture(reply);
-    if (picture.isEmpty())
-        return reportFailure(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
-    isStoring = true;
-    storeSignature(picture, anchor, {requestContext.get(), [this](const QString &error, const QString &title) {
-                                         isStoring = false;
-                                         if (!error.isEmpty())
-                                             return reportFailure(error, title);
-                                         isSigning = false;
-                                         storeSignedBill();
-                                         Q_EMIT finish();
-                                         if (isOnPad)
-                                             showOnPad(signedFileName, "20");
-                                     }});
+        return endWithError(reply.field(2), Language::text("sign_failed"));
+    const auto signatureImage = readSignatureImage(reply);
+    if (signatureImage.isEmpty())
+        return endWithError(Language::text("sign_photoSign_error"), Language::text("sign_failed"));
+    isStoringSignedBill = true;
+    storeSignature(signatureImage, signaturePosition,
+                   {requestContext.get(), [this](const QString &error, const QString &title) {
+                        isStoringSignedBill = false;
+                        if (!error.isEmpty())
+                            return endWithError(error, title);
+                        isSigning = false;
+                        storeSignedBill();
+                        Q_EMIT finish();
+                        if (isBillOnPad)
+                            showOnPad(signedFileName, "20");
+                    }});
 }
 
-// Shows an error. If the signature was already stored, only its display on the pad has failed, and stop() isn't
-// emitted.
-void ESignatureUtil::reportFailure(const QString &text, const QString &title)
+// Shows an error. If the signature was already stored, only its display on the pad has failed. The signing then counts
+// as successful.
+void ESignatureUtil::endWithError(const QString &text, const QString &title)
 {
     if (!text.isEmpty())
         TheAlert::show(text, title);
-    QFile::remove(sharePath() + '/' + unsignedFileName);
-    if (std::exchange(isSigning, false) && isOnPad)
+    QFile::remove(sharedFolderPath() + '/' + unsignedFileName);
+    if (std::exchange(isSigning, false) && isBillOnPad)
         Q_EMIT stop();
 }
 
 void ESignatureUtil::closePdfView()
 {
-    clearFolder(sharePath());
+    deleteBillFiles(sharedFolderPath());
     // Doesn't cancel the request that stores the guest's signature.
-    if (!isStoring) {
+    if (!isStoringSignedBill) {
         isSigning = false;
         requestContext.reset();
     }
-    if (std::exchange(isOnPad, false) && pad)
-        pad->send(IntSocketUtil::wacomSignature("30", DeskDevices::commandOrigin()));
+    if (std::exchange(isBillOnPad, false) && padChannel)
+        padChannel->send(IntSocketUtil::wacomSignature("30", DeskDevices::commandOrigin()));
 }
 
 // Stores the signed bill without waiting until the user closes it on the pad, because the user may log out before.
 void ESignatureUtil::storeSignedBill()
 {
-    if (anchor.extraFlagIndex() == 20 || anchor.extraFlagIndex() == 21)
-        billType = anchor.extraFlagIndex() == 20 ? "register" : "account";
-    if (!bill.parameters.isEmpty())
-        bill.parameters["RC_BILL_TYPE"] = billType;
-    const auto storeBill = [bill = bill](const QList<MasterBase> &stays) {
+    if (signaturePosition.extraFlagIndex() == 20 || signaturePosition.extraFlagIndex() == 21)
+        billType = signaturePosition.extraFlagIndex() == 20 ? "register" : "account";
+    if (!billToSign.parameters.isEmpty())
+        billToSign.parameters["RC_BILL_TYPE"] = billType;
+    const auto storeBillForStays = [billToSign = billToSign](const QList<MasterBase> &stays) {
         QStringList ids;
         for (const auto &stay : stays)
             ids << stay.id.toString();
-        for (const auto &id : ids.size() > 1 ? ids : QStringList{bill.dataId})
-            BillFacadeService::saveToHardDisk(id, bill.code, bill.listMetaCode, bill.filterSql, bill.parameters, 0, 0,
-                                              bill.language);
+        for (const auto &id : ids.size() > 1 ? ids : QStringList{billToSign.dataId})
+            BillFacadeService::saveToHardDisk(id, billToSign.code, billToSign.listMetaCode, billToSign.filterSql,
+                                              billToSign.parameters, 0, 0, billToSign.language);
     };
-    GuestInfoFacadeService::findMasterBaseByLiveId(bill.dataId, UserManager::getHotelGroupId().toString(),
-                                                   UserManager::getHotelId().toString(), {this, storeBill},
-                                                   {this, [storeBill](const Fault &) { storeBill({}); }});
+    GuestInfoFacadeService::findMasterBaseByLiveId(
+        billToSign.dataId, UserManager::getHotelGroupId().toString(), UserManager::getHotelId().toString(),
+        {this, storeBillForStays}, {this, [storeBillForStays](const Fault &) { storeBillForStays({}); }});
 }

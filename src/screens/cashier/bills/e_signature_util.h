@@ -27,13 +27,13 @@ private:
     void startSigning(const ReportDocument &newBill, const SignAnchor &newAnchor);
     void showOnPad(const QString &fileName, const QString &command);
     void handleCapture(const DeviceReply &reply);
-    void reportFailure(const QString &text, const QString &title);
+    void endWithError(const QString &text, const QString &title);
     void storeSignedBill();
 
-    ReportDocument bill;
-    SignAnchor anchor;
-    QPointer<DeviceChannel> pad;
-    bool isSigning = false, isStoring = false, isOnPad = false;
+    ReportDocument billToSign;
+    SignAnchor signaturePosition;
+    QPointer<DeviceChannel> padChannel;
+    bool isSigning = false, isStoringSignedBill = false, isBillOnPad = false;
     QString billType;                        // "register" or "account"
     std::unique_ptr<QObject> requestContext; // a new signature cancels the requests of the previous one
 };

@@ -36,7 +36,7 @@ void fetchSignedBills(const ListQuery &, const ListCallback &show)
 
 QString previewFolder() { return storageFolder() + "/previewTemp"; }
 
-void openPreview(const QByteArray &content)
+void openPdfPreview(const QByteArray &content)
 {
     const auto path = QStringLiteral("%1/i_%2.pdf").arg(previewFolder()).arg(QDateTime::currentMSecsSinceEpoch());
     QFile file(path);
@@ -50,7 +50,7 @@ void openPreview(const QByteArray &content)
         TheAlert::show(path + u'\n' + file.errorString());
 }
 
-QString fileIdOf(const QVariant &file) { return Num(value(file, "fileId").toDouble()).toString(); }
+QString fileIdText(const QVariant &file) { return Num(value(file, "fileId").toDouble()).toString(); }
 
 } // namespace
 
@@ -58,14 +58,14 @@ void deleteOldPreviews(qint64 now)
 {
     for (const auto &file : QDir(previewFolder()).entryInfoList({"i_*.pdf", "i_*.doc"}, QDir::Files)) {
         bool isNumber = false;
-        const auto createdAt = file.completeBaseName().mid(2).toLongLong(&isNumber);
-        if (isNumber && now - createdAt > 600'000)
+        const auto createdAtMs = file.completeBaseName().mid(2).toLongLong(&isNumber);
+        if (isNumber && now - createdAtMs > 600'000)
             QFile::remove(file.filePath());
     }
 }
 
 ListBillFile::ListBillFile()
-    : progress(new QProgressBar)
+    : downloadProgress(new QProgressBar)
 {
     const QString time = "YYYY-MM-DD JJ:NN";
     list = new ListView({.source = fetchSignedBills,
@@ -77,33 +77,33 @@ ListBillFile::ListBillFile()
                                      {"modifyDatetime", "file_modified", 150, GridColumn::Text, time}},
                          .identity = "fileId",
                          .nameFields = "guestName createDatetime"});
-    progress->hide();
+    downloadProgress->hide();
 
     auto *actions = new ListActions(
-        list, {{.caption = "download",
-                .icon = "download",
-                .isEnabled = &QVariant::isValid,
-                .call = [this](const QVariant &file, const CompletionHandler &) { download(file); }},
-               {.caption = "preview",
-                .icon = "picture",
-                .isEnabled = &QVariant::isValid,
-                .call = [this](const QVariant &file, const CompletionHandler &) { loadContent(file, openPreview); }},
-               {.caption = "print",
-                .icon = "print",
-                .isEnabled = &QVariant::isValid,
-                .call =
-                    [this](const QVariant &file, const CompletionHandler &) {
-                        loadContent(file, [](const QByteArray &content) {
-                            DeskDevices::print(IntSocketUtil::printFile(content));
-                        });
-                    }},
-               {.caption = "delete_label",
-                .icon = "delete",
-                .isEnabled = &QVariant::isValid,
-                .question = "signed_bill_delete",
-                .call = [this](const QVariant &file, const CompletionHandler &done) { remove(file, done); }},
-               quitAction("close_label")});
-    Column{Row{noMargin, {new ActionBar(actions), 1}, progress}, {list, 1}}.attachTo(this);
+        list,
+        {{.caption = "download",
+          .icon = "download",
+          .isEnabled = &QVariant::isValid,
+          .call = [this](const QVariant &file, const CompletionHandler &) { downloadBill(file); }},
+         {.caption = "preview",
+          .icon = "picture",
+          .isEnabled = &QVariant::isValid,
+          .call = [this](const QVariant &file, const CompletionHandler &) { fetchFileContent(file, openPdfPreview); }},
+         {.caption = "print",
+          .icon = "print",
+          .isEnabled = &QVariant::isValid,
+          .call =
+              [this](const QVariant &file, const CompletionHandler &) {
+                  fetchFileContent(
+                      file, [](const QByteArray &content) { DeskDevices::print(IntSocketUtil::printFile(content)); });
+              }},
+         {.caption = "delete_label",
+          .icon = "delete",
+          .isEnabled = &QVariant::isValid,
+          .question = "signed_bill_delete",
+          .call = [this](const QVariant &file, const CompletionHandler &done) { deleteFile(file, done); }},
+         quitAction("close_label")});
+    Column{Row{noMargin, {new ActionBar(actions), 1}, downloadProgress}, {list, 1}}.attachTo(this);
     setRefreshEnable(true);
 }
 
@@ -121,34 +121,36 @@ void ListBillFile::refresh()
     deleteOldPreviews(QDateTime::currentMSecsSinceEpoch());
 }
 
-void ListBillFile::download(const QVariant &file)
+void ListBillFile::downloadBill(const QVariant &file)
 {
-    const auto showResult = [this](const char *message) {
-        progress->hide();
+    const auto showDownloadResult = [this](const char *message) {
+        downloadProgress->hide();
         TheAlert::show(Language::text(message));
     };
-    const auto size = value(file, "fileSize").toLongLong();
+    const auto fileSize = value(file, "fileSize").toLongLong();
     FileUtil::downLoadFile(
-        this, fileIdOf(file), value(file, "fileName").toString(),
-        {.done = {this, [showResult](const QString &) { showResult("signed_bill_downloaded"); }},
-         .failed = {this, [showResult](const QString &) { showResult("signed_bill_download_failed"); }},
-         .progress = {this, [this, size](qint64 done, qint64) {
-                          progress->show();
-                          progress->setRange(0, int(size));
-                          progress->setValue(int(done));
+        this, fileIdText(file), value(file, "fileName").toString(),
+        {.done = {this, [showDownloadResult](const QString &) { showDownloadResult("signed_bill_downloaded"); }},
+         .failed = {this, [showDownloadResult](const QString &) { showDownloadResult("signed_bill_download_failed"); }},
+         .progress = {this, [this, fileSize](qint64 done, qint64) {
+                          downloadProgress->show();
+                          downloadProgress->setRange(0, int(fileSize));
+                          downloadProgress->setValue(int(done));
                       }}});
 }
 
-void ListBillFile::loadContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent)
+void ListBillFile::fetchFileContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent)
 {
-    FileUtil::loadFile(fileIdOf(file), {.done = {this, std::move(handleContent)},
-                                        .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
+    FileUtil::loadFile(fileIdText(file), {.done = {this, std::move(handleContent)},
+                                          .failed = {this, [](const QString &error) { TheAlert::show(error); }}});
 }
 
-void ListBillFile::remove(const QVariant &file, const CompletionHandler &done)
+void ListBillFile::deleteFile(const QVariant &file, const CompletionHandler &done)
 {
     UploadFile request;
     request.id = value(file, "fileId").toDouble();
-    const auto &call = isGroup ? FileFacadeService::deleteUploadFileGroup : FileFacadeService::deleteUploadFile;
-    call(request, done, {this, [](const Fault &) { TheAlert::show(Language::text("signed_bill_delete_failed")); }});
+    const auto &deleteRemoteFile =
+        isGroup ? FileFacadeService::deleteUploadFileGroup : FileFacadeService::deleteUploadFile;
+    deleteRemoteFile(request, done,
+                     {this, [](const Fault &) { TheAlert::show(Language::text("signed_bill_delete_failed")); }});
 }

@@ -21,12 +21,12 @@ public:
     void refresh() override;
 
 private:
-    void download(const QVariant &file);
-    void loadContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent);
-    void remove(const QVariant &file, const CompletionHandler &done);
+    void downloadBill(const QVariant &file);
+    void fetchFileContent(const QVariant &file, std::function<void(const QByteArray &content)> handleContent);
+    void deleteFile(const QVariant &file, const CompletionHandler &done);
 
     ListView *list;
-    QProgressBar *progress;
+    QProgressBar *downloadProgress;
 };
 
 // Deletes the temporary files of displayed bills that are over ten minutes old at `now`. Without `now`, deletes all of

@@ -21,15 +21,15 @@
 
 namespace {
 
-constexpr CodeList SuggestBill{.key = "billCode",
-                               .columns = {{{"billCode", "bill_define_no", 130}, SuggestLists::descript}}};
+constexpr CodeList billTypeList{.key = "billCode",
+                                .columns = {{{"billCode", "bill_define_no", 130}, SuggestLists::descript}}};
 
-QString lastChoiceKey(const BillScene &scene)
+QString lastBillChoiceKey(const BillScene &scene)
 {
     return "print_" + UserManager::getHotelCode() + u'_' + scene.sceneCode;
 }
 
-QVariantMap defaultChoice(const QVariantList &bills)
+QVariantMap defaultBillChoice(const QVariantList &bills)
 {
     auto defaultBill = bills.first();
     for (const auto &bill : bills)
@@ -41,13 +41,13 @@ QVariantMap defaultChoice(const QVariantList &bills)
 }
 
 // Returns the bill type, copies and language that the user last selected on this workstation, or the defaults.
-QVariantMap initialChoice(const BillScene &scene, const QVariantList &bills)
+QVariantMap lastOrDefaultBillChoice(const BillScene &scene, const QVariantList &bills)
 {
-    const auto lastChoice = EncryptedLocalStoreUtil::getItem(lastChoiceKey(scene)).split(u'|');
+    const auto lastChoice = EncryptedLocalStoreUtil::getItem(lastBillChoiceKey(scene)).split(u'|');
     for (const auto &bill : bills)
         if (lastChoice.size() == 3 && value(bill, "billCode") == QVariant(lastChoice[0]))
             return {{"billCode", lastChoice[0]}, {"copies", lastChoice[1].toInt()}, {"language", lastChoice[2]}};
-    return defaultChoice(bills);
+    return defaultBillChoice(bills);
 }
 
 BillView createBillView(const BillScene &scene, const QVariantList &bills, const QVariantMap &choice)
@@ -67,7 +67,7 @@ BillView createBillView(const BillScene &scene, const QVariantList &bills, const
 }
 
 // Prints with the viewer or the device gateway, depending on the settings of the workstation.
-void print(BillView bill)
+void printOnConfiguredPrinter(BillView bill)
 {
     bill.immediatelyPrint = PrinterUtil::isInAppPrint();
     if (bill.immediatelyPrint)
@@ -83,8 +83,8 @@ void printInBackground(const BillView &bill)
         return BillUtil::print(toReportDocument(bill), bill.printCount);
     fetchBillPages(bill, {},
                    {UserManager::sessionContext(), [bill](const QString &xml) {
-                        const auto pages = ReportPages::fromXml(xml);
-                        if (pages && PrinterUtil::print(*pages, Language::text("print_bills"), bill.printCount))
+                        const auto billPages = ReportPages::fromXml(xml);
+                        if (billPages && PrinterUtil::print(*billPages, Language::text("print_bills"), bill.printCount))
                             return showToast(Language::text("print_success"));
                         TheAlert::show(
                             bill.name + ": " +
@@ -92,7 +92,7 @@ void printInBackground(const BillView &bill)
                     }});
 }
 
-void printSelectedBill(const BillScene &scene, const QVariantList &bills)
+void promptAndPrintBill(const BillScene &scene, const QVariantList &bills)
 {
     const bool isAutomatic = scene.parameters.value("isAutoPrint") == QVariant("T");
     if (bills.isEmpty()) {
@@ -100,23 +100,23 @@ void printSelectedBill(const BillScene &scene, const QVariantList &bills)
         return isAutomatic ? NoticeBar::showNotice("print", error) : void(TheAlert::show(error));
     }
     if (isAutomatic)
-        return printInBackground(createBillView(scene, bills, defaultChoice(bills)));
-    const auto preselection = initialChoice(scene, bills);
-    auto *bill = new SuggestDataInput(SuggestBill, [bills] { return SuggestDatas(bills); });
-    bill->showWhenFocusIn = bills.size() > 1;
-    bill->setMinimumWidth(Theme::size(260));
+        return printInBackground(createBillView(scene, bills, defaultBillChoice(bills)));
+    const auto preselection = lastOrDefaultBillChoice(scene, bills);
+    auto *billTypeInput = new SuggestDataInput(billTypeList, [bills] { return SuggestDatas(bills); });
+    billTypeInput->showWhenFocusIn = bills.size() > 1;
+    billTypeInput->setMinimumWidth(Theme::size(260));
     auto *dialog =
         new FormDialog("bills_print_choise", preselection,
-                       {{"billCode", "bill_define", bill, {.check = required("bill_define")}},
+                       {{"billCode", "bill_define", billTypeInput, {.check = required("bill_define")}},
                         {"copies", "print_num", new CusNumericStepper(1)},
                         {"language", "language", new CodeBaseInput("language")}},
                        [scene, bills](const QVariantMap &choice, const CompletionHandler &done) {
                            const auto bill = createBillView(scene, bills, choice);
                            EncryptedLocalStoreUtil::setItem(
-                               lastChoiceKey(scene),
+                               lastBillChoiceKey(scene),
                                QStringList{bill.billCode, QString::number(bill.printCount), bill.laguage}.join(u'|'));
                            done();
-                           print(bill);
+                           printOnConfiguredPrinter(bill);
                        });
     dialog->addLink("preview", [scene, bills, dialog] {
         QVariantMap choice;
@@ -133,7 +133,7 @@ void BillPrintWndPM::printBill(const BillScene &scene)
 {
     fetchSceneBills(
         bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
-        {UserManager::sessionContext(), [scene](const QVariantList &bills) { printSelectedBill(scene, bills); }});
+        {UserManager::sessionContext(), [scene](const QVariantList &bills) { promptAndPrintBill(scene, bills); }});
 }
 
 void BillUtil::openViewer(const BillView &bill)

@@ -25,7 +25,7 @@ void SignatureField::clear()
     Q_EMIT changed();
 }
 
-void SignatureField::draw(QPainter &painter) const
+void SignatureField::drawStrokes(QPainter &painter) const
 {
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(Theme::colour(Theme::Text), Theme::size(3), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
@@ -35,15 +35,15 @@ void SignatureField::draw(QPainter &painter) const
 
 QByteArray SignatureField::png() const
 {
-    QRectF inkArea;
+    QRectF strokesArea;
     for (const auto &stroke : strokes)
-        inkArea |= stroke.boundingRect().adjusted(-3, -3, 3, 3);
-    const auto imageArea = inkArea.toAlignedRect() & rect();
+        strokesArea |= stroke.boundingRect().adjusted(-3, -3, 3, 3);
+    const auto imageArea = strokesArea.toAlignedRect() & rect();
     QImage image(imageArea.size(), QImage::Format_ARGB32);
     image.fill(Qt::transparent);
     QPainter painter(&image);
     painter.translate(-imageArea.topLeft());
-    draw(painter);
+    drawStrokes(painter);
     painter.end();
     QByteArray content;
     QBuffer file(&content);
@@ -55,9 +55,9 @@ void SignatureField::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.fillRect(rect(), Theme::colour(Theme::Surface));
-    const int line = height() * 3 / 4, side = width() / 12;
-    painter.fillRect(side, line, width() - 2 * side, 1, Theme::colour(Theme::Line));
-    draw(painter);
+    const int signatureLineY = height() * 3 / 4, lineMargin = width() / 12;
+    painter.fillRect(lineMargin, signatureLineY, width() - 2 * lineMargin, 1, Theme::colour(Theme::Line));
+    drawStrokes(painter);
 }
 
 void SignatureField::mousePressEvent(QMouseEvent *event)
@@ -77,7 +77,7 @@ void SignatureField::mouseMoveEvent(QMouseEvent *event)
 
 ReportSignWnd::ReportSignWnd(QWidget *parent)
     : QFrame(parent)
-    , field(new SignatureField)
+    , signatureField(new SignatureField)
     , okBtn(pushButton("sure", this, [this] { saveSignature(); }))
     , clearBtn(new QPushButton)
     , errorLabel(new QLabel)
@@ -90,27 +90,27 @@ ReportSignWnd::ReportSignWnd(QWidget *parent)
     setText(caption, "sign_here");
     setStyleClass(caption, "title");
     setStyleClass(errorLabel, "error");
-    field->setFixedSize(Theme::size(520), Theme::size(220));
-    Column{caption, field, errorLabel,
+    signatureField->setFixedSize(Theme::size(520), Theme::size(220));
+    Column{caption, signatureField, errorLabel,
            Row{pushButton("close_label", this, [this] { hide(); }), stretch, clearBtn, okBtn}}
         .attachTo(this);
 
-    connect(field, &SignatureField::changed, this, [this] {
-        okBtn->setEnabled(!field->isEmpty());
-        clearBtn->setEnabled(!field->isEmpty());
+    connect(signatureField, &SignatureField::changed, this, [this] {
+        okBtn->setEnabled(!signatureField->isEmpty());
+        clearBtn->setEnabled(!signatureField->isEmpty());
         errorLabel->hide();
     });
-    connect(clearBtn, &QPushButton::clicked, field, &SignatureField::clear);
+    connect(clearBtn, &QPushButton::clicked, signatureField, &SignatureField::clear);
 }
 
 void ReportSignWnd::open(const SignAnchor &newAnchor)
 {
-    anchor = newAnchor;
+    signaturePosition = newAnchor;
     if (isVisible()) {
         raise();
         return;
     }
-    field->clear();
+    signatureField->clear();
     adjustSize();
     move((parentWidget()->width() - width()) / 2, (parentWidget()->height() - height()) / 2);
     show();
@@ -121,13 +121,13 @@ void ReportSignWnd::open(const SignAnchor &newAnchor)
 void ReportSignWnd::saveSignature()
 {
     setEnabled(false);
-    storeSignature(field->png(), anchor, {this, [this](const QString &error, const QString &) {
-                                              setEnabled(true);
-                                              errorLabel->setText(error);
-                                              errorLabel->setVisible(!error.isEmpty());
-                                              if (!error.isEmpty())
-                                                  return;
-                                              hide();
-                                              Q_EMIT finished();
-                                          }});
+    storeSignature(signatureField->png(), signaturePosition, {this, [this](const QString &error, const QString &) {
+                                                                  setEnabled(true);
+                                                                  errorLabel->setText(error);
+                                                                  errorLabel->setVisible(!error.isEmpty());
+                                                                  if (!error.isEmpty())
+                                                                      return;
+                                                                  hide();
+                                                                  Q_EMIT finished();
+                                                              }});
 }

@@ -26,7 +26,7 @@ protected:
     void mouseMoveEvent(QMouseEvent *event) override;
 
 private:
-    void draw(QPainter &painter) const;
+    void drawStrokes(QPainter &painter) const;
 
     QList<QPolygonF> strokes;
 };
@@ -47,8 +47,8 @@ Q_SIGNALS:
 private:
     void saveSignature();
 
-    SignAnchor anchor;
-    SignatureField *field;
+    SignAnchor signaturePosition;
+    SignatureField *signatureField;
     QPushButton *okBtn, *clearBtn;
     QLabel *errorLabel;
 };

@@ -15,7 +15,7 @@ namespace {
 
 // Returns the window size from the settings of the workstation, such as "1024,768". Without this setting, the window
 // fills the screen.
-std::optional<QSize> configuredSize()
+std::optional<QSize> configuredWindowSize()
 {
     const auto text = EncryptedLocalStoreUtil::getItem("fserver_fuzhu_screenWH");
     const QSize size(text.section(u',', 0, 0).toInt(), text.section(u',', 1, 1).toInt());
@@ -23,7 +23,7 @@ std::optional<QSize> configuredSize()
 }
 
 // Returns the screen that faces the guest. If the workstation has only one screen, returns that one.
-QScreen *guestScreen(QScreen *receptionScreen)
+QScreen *findGuestScreen(QScreen *receptionScreen)
 {
     const auto screens = QGuiApplication::screens();
     const auto otherScreen = std::find_if(screens.begin(), screens.end(),
@@ -45,30 +45,30 @@ SignatureWnd::SignatureWnd(const BillView &bill)
         EventLocator::dispatchEvent(DeskDevices::IPAD_SIGNATURE, false);
         close();
     });
-    view = new ReportView({closeBtn}, ReportView::PagingOnly);
-    Column{{view, 1}}.attachTo(this);
+    billView = new ReportView({closeBtn}, ReportView::PagingOnly);
+    Column{{billView, 1}}.attachTo(this);
 
-    connect(view, &ReportView::pagesLoaded, this, &SignatureWnd::handleBillLoaded);
-    connect(view, &ReportView::linkPressed, this, [this](const QString &anchor) {
+    connect(billView, &ReportView::pagesLoaded, this, &SignatureWnd::handleBillPagesLoaded);
+    connect(billView, &ReportView::linkPressed, this, [this](const QString &anchor) {
         if (anchor == SignAnchor::GUEST_SIGN)
             requestSignature();
     });
     connect(signwnd, &ReportSignWnd::finished, this, [this] {
-        view->reload();
+        billView->reload();
         Q_EMIT finished();
     });
 }
 
 void SignatureWnd::open(QScreen *receptionScreen)
 {
-    const auto screenArea = guestScreen(receptionScreen)->geometry();
-    setGeometry({screenArea.topLeft(), configuredSize().value_or(screenArea.size())});
+    const auto screenArea = findGuestScreen(receptionScreen)->geometry();
+    setGeometry({screenArea.topLeft(), configuredWindowSize().value_or(screenArea.size())});
     show();
-    view->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
-               {PageZoom::WholePage});
+    billView->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
+                   {PageZoom::WholePage});
 }
 
-void SignatureWnd::handleBillLoaded()
+void SignatureWnd::handleBillPagesLoaded()
 {
     if (!std::exchange(isFirstLoad, false))
         return;
@@ -78,9 +78,9 @@ void SignatureWnd::handleBillLoaded()
 
 void SignatureWnd::requestSignature()
 {
-    const auto anchor = SignAnchor::fromXml(view->xml(), "MASTER");
-    if (!anchor.error.isEmpty())
-        return void(Q_EMIT failed(anchor.error));
-    signwnd->open(anchor);
+    const auto signaturePosition = SignAnchor::fromXml(billView->xml(), "MASTER");
+    if (!signaturePosition.error.isEmpty())
+        return void(Q_EMIT failed(signaturePosition.error));
+    signwnd->open(signaturePosition);
     signwnd->raise();
 }

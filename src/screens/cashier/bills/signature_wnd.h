@@ -27,10 +27,10 @@ Q_SIGNALS:
     void failed(const QString &error);
 
 private:
-    void handleBillLoaded();
+    void handleBillPagesLoaded();
 
     const BillView bill;
-    ReportView *view;
+    ReportView *billView;
     ReportSignWnd *signwnd;
     bool isFirstLoad = true;
 };

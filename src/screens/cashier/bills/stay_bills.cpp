@@ -20,14 +20,14 @@
 
 namespace {
 
-QString withHotelCondition(QStringView condition, const QVariantList &values)
+QString addHotelCondition(QStringView condition, const QVariantList &values)
 {
     return bindSqlValues(u"a.hotel_group_id = ? AND a.hotel_id = ? AND ",
                          {UserManager::getHotelGroupId().toId(), UserManager::getHotelId().toId()}) +
            bindSqlValues(condition, values);
 }
 
-void fetchHeaderAndPrint(Num stay, Num line, const std::function<void(const QVariantMap &head)> &print)
+void fetchHeaderAndPrint(Num stay, Num line, const std::function<void(const QVariantMap &head)> &printWithHeader)
 {
     AccountDto request;
     request.accnt = stay.toString();
@@ -35,41 +35,42 @@ void fetchHeaderAndPrint(Num stay, Num line, const std::function<void(const QVar
         request.fixedCharge.emplace();
         request.fixedCharge->id = line;
     }
-    fetchBillHeader(request, {UserManager::sessionContext(), print});
+    fetchBillHeader(request, {UserManager::sessionContext(), printWithHeader});
 }
 
-void printFolio(Num stay, const QString &list, const QString &condition, const QString &settlement = {},
+void printFolio(Num stay, const QString &lineList, const QString &lineCondition, const QString &settlementId = {},
                 bool isAutomatic = false)
 {
     fetchHeaderAndPrint(stay, {}, [=](QVariantMap head) {
         head.insert({{"VARO_FO_BILL_TYPE", "0"},
                      {"VARO_FO_BILL_SORT", "0"},
                      {"VARO_FO_BILL_CLASS", "0"},
-                     {"VARO_FO_BILL_KEY", settlement}});
+                     {"VARO_FO_BILL_KEY", settlementId}});
         if (isAutomatic)
             head["isAutoPrint"] = "T";
-        BillPrintWndPM::printBill({"FO_BILL", stay.toString(), head, list, condition});
+        BillPrintWndPM::printBill({"FO_BILL", stay.toString(), head, lineList, lineCondition});
     });
 }
 
 // Lets the user select one of `rows`, and passes its code to `handleCode`.
-void chooseRow(const char *title, const QVariantList &rows, std::function<void(const QString &code)> handleCode)
+void promptRow(const char *title, const QVariantList &rows, std::function<void(const QString &code)> handleCode)
 {
-    auto *field = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
-    auto *dialog = new FormDialog(
-        title, QVariantMap{{"code", value(rows.first(), "code")}}, {{"code", title, field, {.check = required(title)}}},
-        [handleCode = std::move(handleCode)](const QVariantMap &choice, const CompletionHandler &done) {
-            done();
-            handleCode(choice["code"].toString());
-        });
+    auto *rowInput = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
+    auto *dialog =
+        new FormDialog(title, QVariantMap{{"code", value(rows.first(), "code")}},
+                       {{"code", title, rowInput, {.check = required(title)}}},
+                       [handleCode = std::move(handleCode)](const QVariantMap &choice, const CompletionHandler &done) {
+                           done();
+                           handleCode(choice["code"].toString());
+                       });
     dialog->open();
 }
 
 // Fetches the settlements of a stay, latest first. The code of a settlement, such as "B77", also marks its lines in the
 // folio.
-void listSettlements(Num stay, std::function<void(const QVariantList &rows)> showRows)
+void fetchSettlementRows(Num stay, std::function<void(const QVariantList &rows)> showRows)
 {
-    const auto toRows = [showRows = std::move(showRows)](const QVariantList &settlements) {
+    const auto convertToRows = [showRows = std::move(showRows)](const QVariantList &settlements) {
         QVariantList rows;
         for (const auto &settlement : settlements) {
             const auto text = settlementText(settlement);
@@ -79,7 +80,7 @@ void listSettlements(Num stay, std::function<void(const QVariantList &rows)> sho
         }
         showRows(rows);
     };
-    FolioChanges::listSettlements(stay, {UserManager::sessionContext(), toRows});
+    FolioChanges::listSettlements(stay, {UserManager::sessionContext(), convertToRows});
 }
 
 } // namespace
@@ -113,11 +114,11 @@ void printRegistrationForm(const FMasterDto &guest, const FMasterDto &loaded)
 {
     if (guest.isNew())
         return printRegistrationForm(guest);
-    const auto print = [=](const std::optional<FMasterDto> &current) {
+    const auto printCurrentGuest = [=](const std::optional<FMasterDto> &current) {
         current ? printRegistrationForm(StayDesk::mergeUserEdits(*current, guest, loaded))
                 : void(TheAlert::show(Language::text("stay_gone")));
     };
-    StayDesk::load(guest.masterBase.id, guest.isHistory(), {UserManager::sessionContext(), print});
+    StayDesk::load(guest.masterBase.id, guest.isHistory(), {UserManager::sessionContext(), printCurrentGuest});
 }
 
 void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
@@ -153,48 +154,52 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
 
 void printAccountBill(Num stay, const QString &linked, const QString &sharers, BilledGuests guests)
 {
-    const auto id = stay.toString();
-    QVariantList accountChoices{QVariantMap{{"code", id}, {"descript", Language::text("print_this_guest")}}};
+    const auto stayId = stay.toString();
+    QVariantList accountChoices{QVariantMap{{"code", stayId}, {"descript", Language::text("print_this_guest")}}};
     if (!sharers.isEmpty())
-        accountChoices << QVariantMap{{"code", id + ',' + sharers}, {"descript", Language::text("print_this_room")}};
+        accountChoices << QVariantMap{{"code", stayId + ',' + sharers},
+                                      {"descript", Language::text("print_this_room")}};
     if (!linked.isEmpty())
         accountChoices << QVariantMap{{"code", linked}, {"descript", Language::text("print_linked_rooms")}};
     for (auto &choice : accountChoices)
         setValue(choice, "descriptEn", value(choice, "descript"));
-    const auto print = [stay](const QString &accounts) {
+    const auto printSelectedAccounts = [stay](const QString &accounts) {
         if (accounts.startsWith(u'B'))
             return printSettlementBill(stay, accounts.mid(1).toDouble());
         // Excludes both halves of a reversal or transfer, which add up to zero.
         printFolio(stay, "checkoutBill",
-                   withHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
-                                      {QVariant(accounts.split(u','))}));
+                   addHotelCondition(u"a.accnt IN (?) AND (a.close_flag IS NULL OR a.close_flag <> 'C')",
+                                     {QVariant(accounts.split(u','))}));
     };
-    const auto offerBills = [=](const QVariantList &settlements) {
+    const auto promptAccountsOrSettlement = [=](const QVariantList &settlements) {
         const bool hasSingleBill = guests == BilledGuests::CheckedOutAlone && settlements.size() == 1;
         const auto choices = hasSingleBill                                ? accountChoices
                              : guests == BilledGuests::CheckedOutTogether ? settlements + accountChoices
                                                                           : accountChoices + settlements;
-        choices.size() == 1 ? print(id) : chooseRow("print_account", choices, print);
+        choices.size() == 1 ? printSelectedAccounts(stayId)
+                            : promptRow("print_account", choices, printSelectedAccounts);
     };
     // All article sales are posted to one common account, where each sale is a settlement. Their bills are printed in
     // the sales screen, so none are offered here.
-    stay == ArticleSale::businessAccount() ? offerBills({}) : listSettlements(stay, offerBills);
+    stay == ArticleSale::businessAccount() ? promptAccountsOrSettlement({})
+                                           : fetchSettlementRows(stay, promptAccountsOrSettlement);
 }
 
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
 {
-    printFolio(stay, "checkoutBill", withHotelCondition(u"a.close_id = ?", {closeId.toId()}), closeId.toString(),
+    printFolio(stay, "checkoutBill", addHotelCondition(u"a.close_id = ?", {closeId.toId()}), closeId.toString(),
                isAutomatic);
 }
 
 void printHistoryBill(Num stay)
 {
-    listSettlements(stay, [stay](const QVariantList &settlements) {
+    fetchSettlementRows(stay, [stay](const QVariantList &settlements) {
         if (settlements.isEmpty())
             return void(TheAlert::show(Language::text("print_account_not_exists")));
-        chooseRow("print_check_bill", settlements, [stay](const QString &settlement) {
-            const auto number = settlement.mid(1);
-            printFolio(stay, "checkOutBillHis", withHotelCondition(u"a.close_id = ?", {number.toLongLong()}), number);
+        promptRow("print_check_bill", settlements, [stay](const QString &settlement) {
+            const auto settlementId = settlement.mid(1);
+            printFolio(stay, "checkOutBillHis", addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()}),
+                       settlementId);
         });
     });
 }

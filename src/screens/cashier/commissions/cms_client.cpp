@@ -17,7 +17,8 @@ namespace {
 constexpr int unlimitedRows = 10000000;
 constexpr auto timestampFormat = "YYYY-MM-DD JJ:NN";
 
-const ChoiceBox::Choices states{{New, "ar_weishenhe"}, {Audited, "no_pay"}, {Paid, "payed"}, {Cancelled, "deleted"}};
+const ChoiceBox::Choices commissionStates{
+    {New, "ar_weishenhe"}, {Audited, "no_pay"}, {Paid, "payed"}, {Cancelled, "deleted"}};
 
 QList<GridColumn> commissionColumns(const QString &sta)
 {
@@ -39,10 +40,11 @@ QList<GridColumn> commissionColumns(const QString &sta)
         return columns + QList<GridColumn>{{"deleteUser", "delete_user", 90}, isAuto};
     // The tab with all states has more columns, so these two have no room.
     columns.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; });
-    return columns + QList<GridColumn>{choiceColumn("sta", "status", 95, states), {"payNo", "zf_no", 100}, isAuto};
+    return columns +
+           QList<GridColumn>{choiceColumn("sta", "status", 95, commissionStates), {"payNo", "zf_no", 100}, isAuto};
 }
 
-QList<SearchField> newRecordSearch()
+QList<SearchField> createNewCommissionSearch()
 {
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     const auto monthStart = [] { return QVariant(DateUtils::getFisrtDayOfMonth(DateUtils::bizDate.value())); };
@@ -55,10 +57,11 @@ QList<SearchField> newRecordSearch()
             {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
 }
 
-bool appliesToAll(const CommissionTransition &step, const QVariantList &rows)
+bool isAllowedForAll(const CommissionTransition &transition, const QVariantList &rows)
 {
-    return !rows.isEmpty() &&
-           std::ranges::all_of(rows, [&](const QVariant &row) { return step.appliesTo(value(row, "sta").toString()); });
+    return !rows.isEmpty() && std::ranges::all_of(rows, [&](const QVariant &row) {
+        return transition.appliesTo(value(row, "sta").toString());
+    });
 }
 
 QString payeeMismatchError(const QVariantList &rows)
@@ -71,19 +74,19 @@ QString auditorConflictError(const QVariantList &rows)
     return selfAuditError(toRecords<CmsList>(rows), UserManager::session().user->code);
 }
 
-void payCommissionsForm(const QVariantList &rows, const CompletionHandler &done)
+void openCommissionPaymentForm(const QVariantList &rows, const CompletionHandler &done)
 {
     const auto records = toRecords<CmsList>(rows);
-    const auto period = [](const QVariant &payment) {
+    const auto paymentPeriodText = [](const QVariant &payment) {
         const auto date = [&](const char *field) { return value(payment, field).toDateTime().toString("yyyy-MM-dd"); };
         return date("dateBegin") + " – " + date("dateEnd");
     };
-    const auto total = [](const QVariant &payment) { return toRecord<CmsPay>(payment).amount.toString(); };
+    const auto paymentAmountText = [](const QVariant &payment) { return toRecord<CmsPay>(payment).amount.toString(); };
     auto *dialog = new FormDialog(
         "cms_pay_title", *createCommissionPayment(records),
         {{"companyName", "cms_fan_annct_label", new QLabel},
-         {"", "commission_period", new QLabel, FieldRules{.text = period}},
-         {"", "cms_real_sum_charge_label", new QLabel, FieldRules{.text = total}},
+         {"", "commission_period", new QLabel, FieldRules{.text = paymentPeriodText}},
+         {"", "cms_real_sum_charge_label", new QLabel, FieldRules{.text = paymentAmountText}},
          {"payNo", "cms_pay_ta_code_label", new QLineEdit, FieldRules{.check = required("cms_pay_ta_code_cant_null")}},
          {"remark", "remark", new QLineEdit}},
         [records](const CmsPay &payment, const CompletionHandler &paid) {
@@ -95,7 +98,7 @@ void payCommissionsForm(const QVariantList &rows, const CompletionHandler &done)
 // Returns the actions for commissions in the state `sta`, or in any state if `sta` is empty.
 QList<Action<QVariantList>> commissionActions(const QString &sta)
 {
-    const auto isNew = [](const QVariantList &rows) {
+    const auto areAllNew = [](const QVariantList &rows) {
         return rows.size() == 1 && value(rows[0], "sta").toString() == New;
     };
     QList<Action<QVariantList>> actions;
@@ -109,7 +112,7 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
                                             }}
                 << Action<QVariantList>{.caption = "modify_label",
                                         .icon = "edit",
-                                        .isEnabled = isNew,
+                                        .isEnabled = areAllNew,
                                         .permission = "cms!list!edit",
                                         .call = [](const QVariantList &rows, const CompletionHandler &done) {
                                             editCommission(toRecord<CmsList>(rows[0]), done);
@@ -117,13 +120,14 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
     for (const auto &step : CommissionTransition::all()) {
         if (!sta.isEmpty() && !step.appliesTo(sta))
             continue;
-        Action<QVariantList> action{.caption = step.caption,
-                                    .icon = step.icon,
-                                    .isEnabled = [step](const QVariantList &rows) { return appliesToAll(step, rows); },
-                                    .permission = step.permission};
+        Action<QVariantList> action{
+            .caption = step.caption,
+            .icon = step.icon,
+            .isEnabled = [step](const QVariantList &rows) { return isAllowedForAll(step, rows); },
+            .permission = step.permission};
         if (step.to == Paid) {
             action.refusalReason = payeeMismatchError;
-            action.call = payCommissionsForm;
+            action.call = openCommissionPaymentForm;
         } else {
             if (step.to == Audited)
                 action.refusalReason = auditorConflictError;
@@ -149,7 +153,7 @@ struct CommissionList : ListScreen<QVariantList>
                           },
                       .columns = commissionColumns(sta),
                       .nameFields = "rmno name amount",
-                      .search = sta == New ? newRecordSearch() : QList<SearchField>(),
+                      .search = sta == New ? createNewCommissionSearch() : QList<SearchField>(),
                       .startsWithAllRows = sta == New,
                       .allowsMultiSelection = true,
                       .summaries = {sumOf("cms_real_sum_charge_label",
@@ -176,11 +180,11 @@ struct PaymentList : ListScreen<>
                                   amountColumn("amount", "brokerage_money", 100),
                                   {"payUser", "cms_pay_user_label", 90},
                                   {"payDatetime", "cms_pay_date_lable", 130, GridColumn::Text, timestampFormat},
-                                  {.title = "status", .width = 90, .text = statusText}},
+                                  {.title = "status", .width = 90, .text = paymentStatusText}},
                       .startsUnselected = true},
                      {{.caption = "cancel_pay",
                        .icon = "undo",
-                       .isEnabled = isActive,
+                       .isEnabled = isPaymentActive,
                        .permission = "cms!list!pay",
                        .question =
                            [](const QVariant &row) {
@@ -198,7 +202,7 @@ struct PaymentList : ListScreen<>
         auto *commissions = new ListView({.source =
                                               [this](const ListQuery &query, const ListCallback &answer) {
                                                   const auto payment = list->grid->selectedItem();
-                                                  if (!isActive(payment))
+                                                  if (!isPaymentActive(payment))
                                                       return answer(QVariantList());
                                                   auto example = query.record<CmsList>();
                                                   example.belongId = value(payment, "companyId").value<Num>();
@@ -210,14 +214,14 @@ struct PaymentList : ListScreen<>
         static_cast<QBoxLayout *>(layout())->addWidget(commissions, 1);
     }
 
-    static bool isActive(const QVariant &payment) { return value(payment, "sta").toString() == u"I"; }
-    static QVariant statusText(const QVariant &payment)
+    static bool isPaymentActive(const QVariant &payment) { return value(payment, "sta").toString() == u"I"; }
+    static QVariant paymentStatusText(const QVariant &payment)
     {
-        return Language::text(isActive(payment) ? "payed" : "cancel_us");
+        return Language::text(isPaymentActive(payment) ? "payed" : "cancel_us");
     }
 };
 
-Tabs::Tab createTab(const char *caption, const QString &sta)
+Tabs::Tab createCommissionTab(const char *caption, const QString &sta)
 {
     return {caption, [sta] { return new CommissionList(sta); }};
 }
@@ -225,9 +229,9 @@ Tabs::Tab createTab(const char *caption, const QString &sta)
 } // namespace
 
 CmsClient::CmsClient()
-    : TabScreen({createTab("ar_weishenhe", New),
-                 createTab("no_pay", Audited),
+    : TabScreen({createCommissionTab("ar_weishenhe", New),
+                 createCommissionTab("no_pay", Audited),
                  {"payed", [] { return new PaymentList; }},
-                 createTab("deleted", Cancelled),
-                 createTab("all", {})})
+                 createCommissionTab("deleted", Cancelled),
+                 createCommissionTab("all", {})})
 {}

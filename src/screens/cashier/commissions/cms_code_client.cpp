@@ -15,67 +15,67 @@ using namespace CmsCoodeFacadeService;
 
 namespace {
 
-ChoiceBox::Choices periodChoices()
+ChoiceBox::Choices createPeriodChoices()
 {
     return ChoiceBox::fromLanguageList("value_lbl_2412_arr",
                                        {{"M", "cms_month"}, {"Y", "cms_year"}, {"Q", "cms_ji"}, {"N", "cms_no_limit"}});
 }
-const ChoiceBox::Choices countingMethods{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
+const ChoiceBox::Choices levelCountingMethods{{"0", "cms_jiantian"}, {"1", "cms_ci"}, {"2", "cms_jiage"}};
 const ChoiceBox::Choices rateKinds{{"0", "cms_bili"}, {"1", "cms_dinge"}, {"2", "cms_dijia"}};
 const ChoiceBox::Choices dayUseChoices{
     {"TT", "cms_hander1"}, {"FF", "cms_hander2"}, {"FT", "cms_hander3"}, {"TF", "cms_hander4"}};
 
-QString percentText(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
+QString formatPercent(double share) { return Num(std::round(share * 1e5) / 1e3).toString() + u'%'; }
 
 // Returns the rate of a rule, with a percent sign or as an amount of money.
-QVariant rateText(const QVariant &row)
+QVariant ruleRateText(const QVariant &row)
 {
     const auto rule = toRecord<CodeCmsDetail>(row);
     if (rule.isNew())
         return {};
-    return rule.rmrateMode == CommissionRule::Percentage ? percentText(rule.rate.orZero())
+    return rule.rmrateMode == CommissionRule::Percentage ? formatPercent(rule.rate.orZero())
                                                          : Money(rule.rate.orZero()).toString();
 }
 
 // Sets the flags that older records don't contain.
-void setMissingFlags(std::initializer_list<QString *> flags)
+void setEmptyFlagsToFalse(std::initializer_list<QString *> flags)
 {
     for (auto *flag : flags)
         if (*flag != u"T")
             *flag = "F";
 }
 
-void saveCode(CodeCms code, const Callback<CodeCms> &saved)
+void saveCommissionCode(CodeCms code, const Callback<CodeCms> &saved)
 {
-    setMissingFlags({&code.rmtypeMode, &code.isNego, &code.isHalt});
+    setEmptyFlagsToFalse({&code.rmtypeMode, &code.isNego, &code.isHalt});
     saveOrUpdateCodeCms(code, saved);
 }
 
 const RecordStore<CodeCms> commissionStore{.find = findInList<CodeCms>([](const CodeCms &, const ListCallback &all) {
                                                listCodeCms(CodeCms::exampleOfAll(), all);
                                            }),
-                                           .add = saveCode,
-                                           .change = saveCode};
+                                           .add = saveCommissionCode,
+                                           .change = saveCommissionCode};
 
-void saveRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::SaveCallback &saved)
+void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::SaveCallback &saved)
 {
     if (rule.isNew())
         rule.id = Num();
-    setMissingFlags({&rule.isIncSrv, &rule.isIncPkg, &rule.isHalt, &rule.isSpecialTime});
+    setEmptyFlagsToFalse({&rule.isIncSrv, &rule.isIncPkg, &rule.isHalt, &rule.isSpecialTime});
     if (rule.rmrateMode == CommissionRule::AboveBasePrice)
         rule.rate = rule.baseRmrate.toDouble();
-    const auto save = [=] { saveOrUpdateCodeCmsDetail(rule, saved, showFailure("cm_save_detail_failure", saved)); };
+    const auto sendRule = [=] { saveOrUpdateCodeCmsDetail(rule, saved, showFailure("cm_save_detail_failure", saved)); };
     if (rule.rate.orZero() == 0)
-        TheAlert::confirm(Language::text("init_zero_true"), {UserManager::sessionContext(), inCallContext(save)});
+        TheAlert::confirm(Language::text("init_zero_true"), {UserManager::sessionContext(), inCallContext(sendRule)});
     else
-        save();
+        sendRule();
 }
 
 const RecordStore<CodeCmsDetail> commissionRuleStore{
     .find = findInList<CodeCmsDetail>(
         [](const CodeCmsDetail &rule, const ListCallback &all) { listCodeCmsDetailByCode(rule.cmscode, all); }),
-    .add = saveRule,
-    .change = saveRule};
+    .add = saveCommissionRule,
+    .change = saveCommissionRule};
 
 template <class T>
 Action<QVariant> deleteAction(const char *right, const Remote<void(T)> &remove, const char *caption)
@@ -100,47 +100,47 @@ CmsCodeCient::CmsCodeCient()
                                       {"descript|descriptEn", "descript", 220},
                                       {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
                                       {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
-                                      choiceColumn("periodMode", "mode", 90, periodChoices()),
+                                      choiceColumn("periodMode", "mode", 90, createPeriodChoices()),
                                       {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
                                       {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
                                       {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
                           .nameFields = "code descript|descriptEn",
                           .loadsWhenOpened = true}))
-    , rules(
-          new ListView({.source =
-                            [](const ListQuery &query, const ListCallback &answer) {
-                                listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
-                                                        showFailure("query_brokerage_code_detail_error"));
-                            },
-                        .columns = {{"rmtype", "room_type", 90},
-                                    choiceColumn("inhseMode", "commission_counts", 110, countingMethods),
-                                    choiceColumn("rmrateMode", "cms_type_lable", 130, rateKinds),
-                                    {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = rateText},
-                                    choiceColumn("dayuseMode", "cms_day_room_hander", 170, dayUseChoices),
-                                    {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
-                                    {"isIncPkg", "cms_mult_pack", 100, GridColumn::CheckBox}},
-                        .identity = "rmtype",
-                        .nameFields = "rmtype inhseMode rate"}))
+    , rules(new ListView(
+          {.source =
+               [](const ListQuery &query, const ListCallback &answer) {
+                   listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
+                                           showFailure("query_brokerage_code_detail_error"));
+               },
+           .columns = {{"rmtype", "room_type", 90},
+                       choiceColumn("inhseMode", "commission_counts", 110, levelCountingMethods),
+                       choiceColumn("rmrateMode", "cms_type_lable", 130, rateKinds),
+                       {.field = "rate", .title = "return_brokerage_zhi", .width = 130, .text = ruleRateText},
+                       choiceColumn("dayuseMode", "cms_day_room_hander", 170, dayUseChoices),
+                       {"isIncSrv", "cms_mult_rsv_charge", 100, GridColumn::CheckBox},
+                       {"isIncPkg", "cms_mult_pack", 100, GridColumn::CheckBox}},
+           .identity = "rmtype",
+           .nameFields = "rmtype inhseMode rate"}))
 {
     setRefreshEnable(true);
-    const auto isSelected = [](const QVariant &row) { return row.isValid(); };
-    auto *codeActions =
-        new ListActions(codes,
-                        {{.caption = "add_label",
-                          .icon = "add",
-                          .permission = "cms!code!add",
-                          .call = [this](const QVariant &,
-                                         const CompletionHandler &done) { editCode(CodeCms::createDefault(), done); }},
-                         {.caption = "modify_label",
-                          .icon = "edit",
-                          .isEnabled = isSelected,
-                          .permission = "cms!code!edit",
-                          .call = [this](const QVariant &row,
-                                         const CompletionHandler &done) { editCode(toRecord<CodeCms>(row), done); }},
-                         deleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
-                         quitAction()},
-                        "modify_label");
-    const auto haltedCodeError = [this](const QVariant &) {
+    const auto isRowSelected = [](const QVariant &row) { return row.isValid(); };
+    auto *codeActions = new ListActions(
+        codes,
+        {{.caption = "add_label",
+          .icon = "add",
+          .permission = "cms!code!add",
+          .call = [this](const QVariant &,
+                         const CompletionHandler &done) { openCodeForm(CodeCms::createDefault(), done); }},
+         {.caption = "modify_label",
+          .icon = "edit",
+          .isEnabled = isRowSelected,
+          .permission = "cms!code!edit",
+          .call = [this](const QVariant &row,
+                         const CompletionHandler &done) { openCodeForm(toRecord<CodeCms>(row), done); }},
+         deleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
+         quitAction()},
+        "modify_label");
+    const auto refuseIfCodeHalted = [this](const QVariant &) {
         const auto code = codes->grid->selectedItem();
         return value(code, "isHalt") == QVariant("T")
                    ? LanguageUtil::getMessage(Language::text("commission_code_halted"), value(code, "code").toString())
@@ -150,11 +150,11 @@ CmsCodeCient::CmsCodeCient()
         rules,
         {{.caption = "commission_rule_edit",
           .icon = "edit",
-          .isEnabled = isSelected,
+          .isEnabled = isRowSelected,
           .permission = "cms!code!detail!edit",
-          .refusalReason = haltedCodeError,
+          .refusalReason = refuseIfCodeHalted,
           .call = [this](const QVariant &row,
-                         const CompletionHandler &done) { editRule(toRecord<CodeCmsDetail>(row), done); }},
+                         const CompletionHandler &done) { openRuleForm(toRecord<CodeCmsDetail>(row), done); }},
          deleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
         "commission_rule_edit");
     rules->showDetailsOf(codes, "code", "code");
@@ -165,25 +165,26 @@ CmsCodeCient::CmsCodeCient()
     Column{new ActionBar(codeActions), {codes, 1}, new ActionBar(ruleActions), {rules, 1}}.attachTo(this);
 }
 
-void CmsCodeCient::editCode(const CodeCms &code, const CompletionHandler &done)
+void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &done)
 {
     auto store = commissionStore;
     store.add = [this](const CodeCms &code, const Callback<CodeCms> &saved) {
-        saveCode(code, {this, [this, saved](const CodeCms &added) {
-                            newCodeId = added.id.toString();
-                            saved(added);
-                        }});
+        saveCommissionCode(code, {this, [this, saved](const CodeCms &added) {
+                                      newCodeId = added.id.toString();
+                                      saved(added);
+                                  }});
     };
-    auto *beginField = new DateField;
+    auto *beginDateField = new DateField;
     if (code.isNew())
-        beginField->selectableRange.rangeStart = code.dateBegin.date();
+        beginDateField->selectableRange.rangeStart = code.dateBegin.date();
     auto *dialog = new FormDialog(
         "commission_code", code,
         {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
          {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
          {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("des_en_canot_null")}},
-         {"periodMode", "mode", new ChoiceBox(periodChoices()), FieldRules{.check = required("catalogue_not_valid")}},
-         {"dateBegin", "begin_date", beginField, FieldRules{.check = required("begin_date_not_null")}},
+         {"periodMode", "mode", new ChoiceBox(createPeriodChoices()),
+          FieldRules{.check = required("catalogue_not_valid")}},
+         {"dateBegin", "begin_date", beginDateField, FieldRules{.check = required("begin_date_not_null")}},
          {"dateEnd", "end_date", new DateField,
           FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"dateBegin", "cm_rate_code_date_error"}}},
          {"listOrder", "cms_order_label", new CusNumericStepper},
@@ -195,54 +196,54 @@ void CmsCodeCient::editCode(const CodeCms &code, const CompletionHandler &done)
     dialog->open(done);
 }
 
-void CmsCodeCient::editRule(CodeCmsDetail rule, const CompletionHandler &done)
+void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &done)
 {
     if (rule.cmscode.isEmpty())
         rule.cmscode = value(codes->grid->selectedItem(), "code").toString();
-    const auto showIfKind = [](QLatin1String kind, bool isEqual) {
+    const auto createRateKindCondition = [](QLatin1String kind, bool isEqual) {
         return [=](const FieldTable &form) { return (form.text("rmrateMode") == kind) == isEqual; };
     };
     const AmountFormat fractionFormat{.floatFigure = 3, .isMoney = false}, integerFormat{.floatFigure = 0};
-    auto *levelsCaption = new QLabel;
-    auto *countingMethod = new ChoiceBox(countingMethods), *rateKind = new ChoiceBox(rateKinds);
-    const auto updateLevelsCaption = [=] {
-        setText(levelsCaption,
-                countingMethod->value() == CommissionRule::PerNightByPrice ? "cms_price_label" : "cms_night_label");
+    auto *levelLimitsCaption = new QLabel;
+    auto *countingMethodBox = new ChoiceBox(levelCountingMethods), *rateKindBox = new ChoiceBox(rateKinds);
+    const auto updateLevelLimitsCaption = [=] {
+        setText(levelLimitsCaption,
+                countingMethodBox->value() == CommissionRule::PerNightByPrice ? "cms_price_label" : "cms_night_label");
     };
     // The kind of rate has to be set first, because it determines whether this field shows a percentage.
-    const auto createRateField = [rateKind] {
+    const auto createRateField = [rateKindBox] {
         auto *field = new PercentageInput;
-        connect(rateKind, &QComboBox::currentIndexChanged, field,
-                [=] { field->setPercent(rateKind->value() == CommissionRule::Percentage); });
+        connect(rateKindBox, &QComboBox::currentIndexChanged, field,
+                [=] { field->setPercent(rateKindBox->value() == CommissionRule::Percentage); });
         return field;
     };
-    const auto rateError = [rateKind](const QVariant &rate) {
-        return rateKind->value() == CommissionRule::Percentage && rate.toDouble() > 1 ? "commission_share_most" : "";
+    const auto validateRate = [rateKindBox](const QVariant &rate) {
+        return rateKindBox->value() == CommissionRule::Percentage && rate.toDouble() > 1 ? "commission_share_most" : "";
     };
-    const auto requiredChoice = required("not_is_null");
+    const auto createRequiredRule = required("not_is_null");
     QList<FormField> fields{
-        {"rmrateMode", "cms_type_lable", rateKind, FieldRules{.check = requiredChoice}},
+        {"rmrateMode", "cms_type_lable", rateKindBox, FieldRules{.check = createRequiredRule}},
         {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
          FieldRules{.check = required("commission_no_room_type")}},
-        {"inhseMode", "commission_counts", countingMethod,
-         FieldRules{.check = requiredChoice, .onEdited = updateLevelsCaption}},
-        {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUseChoices), FieldRules{.check = requiredChoice}},
+        {"inhseMode", "commission_counts", countingMethodBox,
+         FieldRules{.check = createRequiredRule, .onEdited = updateLevelLimitsCaption}},
+        {"dayuseMode", "cms_day_room_hander", new ChoiceBox(dayUseChoices), FieldRules{.check = createRequiredRule}},
         {"rate", "return_brokerage_zhi", createRateField(),
-         FieldRules{.check = rateError, .isShown = showIfKind(CommissionRule::AboveBasePrice, false)}},
+         FieldRules{.check = validateRate, .isShown = createRateKindCondition(CommissionRule::AboveBasePrice, false)}},
         {"baseRmrate", "cms_room_price", new NumericTextinput,
-         FieldRules{.isShown = showIfKind(CommissionRule::AboveBasePrice, true)}},
+         FieldRules{.isShown = createRateKindCondition(CommissionRule::AboveBasePrice, true)}},
         {"lowest", "commission_lowest", new NumericTextinput(fractionFormat)},
         {"highest", "commission_highest", new NumericTextinput},
         {"isIncSrv", nullptr, new CheckBoxX("cms_mult_rsv_charge")},
         {"isIncPkg", nullptr, new CheckBoxX("cms_mult_pack")},
-        {"", "commission_levels", levelsCaption, FieldRules{.wide = true}}};
-    static const char *captions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
-                                     "cms_floor5", "cms_floor6", "cms_floor7"};
+        {"", "commission_levels", levelLimitsCaption, FieldRules{.wide = true}}};
+    static const char *levelCaptions[] = {"cms_floor1", "cms_floor2", "cms_floor3", "cms_floor4",
+                                          "cms_floor5", "cms_floor6", "cms_floor7"};
     for (int i = 0; i < 7; ++i)
-        fields << FormField{"amount" + QByteArray::number(i + 1), captions[i], new NumericTextinput(integerFormat)}
+        fields << FormField{"amount" + QByteArray::number(i + 1), levelCaptions[i], new NumericTextinput(integerFormat)}
                << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", createRateField(),
-                            FieldRules{.check = rateError, .sharesCaption = true}};
+                            FieldRules{.check = validateRate, .sharesCaption = true}};
     auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleStore, 2);
-    updateLevelsCaption();
+    updateLevelLimitsCaption();
     dialog->open(done);
 }

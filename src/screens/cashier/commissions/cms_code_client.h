@@ -14,8 +14,8 @@ public:
     void refresh() override { codes->reload(); }
 
 private:
-    void editCode(const CodeCms &code, const CompletionHandler &done);
-    void editRule(CodeCmsDetail rule, const CompletionHandler &done);
+    void openCodeForm(const CodeCms &code, const CompletionHandler &done);
+    void openRuleForm(CodeCmsDetail rule, const CompletionHandler &done);
 
     ListView *const codes, *const rules;
     QString newCodeId; // selected after the next load

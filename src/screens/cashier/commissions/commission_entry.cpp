@@ -42,48 +42,48 @@ public:
         : originalRecord(initial)
         , record(initial)
         , isAmountManual(initial.amount != initial.codeAmount)
-        , stay(commissionStayField())
-        , payee(commissionPayeeField())
+        , stayInput(commissionStayField())
+        , payeeInput(commissionPayeeField())
         , calculationLabel(new QLabel)
     {
-        const auto recalculate = [this] {
-            isEdited = true;
+        const auto recalculateAmount = [this] {
+            hasUserEdits = true;
             calculateAmount();
         };
         // These fields determine which rule applies, and which earlier commissions count for its levels.
-        const auto reloadRules = [this] {
-            isEdited = true;
-            loadRules();
+        const auto reloadCommissionRules = [this] {
+            hasUserEdits = true;
+            loadCommissionRules();
         };
         auto *createdAutomatically = new CheckBoxX("yesno_auto");
         createdAutomatically->setEnabled(false); // read-only: shows whether the commission was created automatically
         setStyleClass(calculationLabel, "muted");
         dialog = new FormDialog(
             initial.isNew() ? "brokerage_model" : "cms_edit_label", initial,
-            {{"accnt", "cms_guest_label", stay,
-              FieldRules{.check = required("cms_entry_guest_name"), .onEdited = [this] { loadStay(); }}},
-             {"belongId", "cms_fan_annct_label", payee,
-              FieldRules{.check = required("cms_code_cant_null"), .onEdited = reloadRules}},
+            {{"accnt", "cms_guest_label", stayInput,
+              FieldRules{.check = required("cms_entry_guest_name"), .onEdited = [this] { loadSelectedStay(); }}},
+             {"belongId", "cms_fan_annct_label", payeeInput,
+              FieldRules{.check = required("cms_code_cant_null"), .onEdited = reloadCommissionRules}},
              {"cmscode", "code", new SuggestDataInput(SuggestCmsCode, serverList("list_cmscode_f", "is_halt = 'F'")),
               FieldRules{.check = required("choise_correct_brokerage_code"),
                          .unknownCodeError = "choise_correct_brokerage_code",
-                         .onEdited = reloadRules}},
+                         .onEdited = reloadCommissionRules}},
              {"name", "guest_name", new QLineEdit, FieldRules{.check = required("cms_entry_guest_name")}},
-             {"arr", "arriving", new DateField, FieldRules{.onEdited = recalculate}},
-             {"dep", "leaving", new DateField, FieldRules{.rangeBegin = {"arr"}, .onEdited = recalculate}},
+             {"arr", "arriving", new DateField, FieldRules{.onEdited = recalculateAmount}},
+             {"dep", "leaving", new DateField, FieldRules{.rangeBegin = {"arr"}, .onEdited = recalculateAmount}},
              {"rmtype", "room_type", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
-              FieldRules{.check = required("commission_no_room_type"), .onEdited = reloadRules}},
+              FieldRules{.check = required("commission_no_room_type"), .onEdited = reloadCommissionRules}},
              {"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
              {"nights", "cms_day_night_lable", new NumericTextinput({.isMoney = false}),
-              FieldRules{.onEdited = reloadRules}},
+              FieldRules{.onEdited = reloadCommissionRules}},
              {"negoRate", "cms_company_price_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"realRate", "cms_real_price_label", new NumericTextinput,
-              FieldRules{.emptyError = "not_is_null", .onEdited = recalculate}},
+              FieldRules{.emptyError = "not_is_null", .onEdited = recalculateAmount}},
              {"rmFeeTtl", "total_price", new NumericTextinput},
              {"rmFeeNet", "clean_house_price", new NumericTextinput},
-             {"rmFeeSrv", "cahrge_rsv_gridColumn", new NumericTextinput, FieldRules{.onEdited = recalculate}},
+             {"rmFeeSrv", "cahrge_rsv_gridColumn", new NumericTextinput, FieldRules{.onEdited = recalculateAmount}},
              {"rmFeeTax", "tax_fee", new NumericTextinput},
-             {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.onEdited = recalculate}},
+             {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.onEdited = recalculateAmount}},
              {"rmFeeOther", "charge_other_gridColumn", new NumericTextinput},
              {"isAuto", nullptr, createdAutomatically},
              {"codeAmount", "cms_calc_charge_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
@@ -93,27 +93,27 @@ public:
              {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
             [this](const CmsList &, const CompletionHandler &done) { save(done); }, 3);
         setParent(dialog);
-        show();
-        loadRules();
+        showRecord();
+        loadCommissionRules();
         dialog->open(saved);
     }
 
 private:
-    void show()
+    void showRecord()
     {
         dialog->fields->show(record);
         // Both fields contain an id but display a name, so they need a list with the current record's id and name.
         if (record.accnt > 0)
-            stay->setSuggestDatas(
+            stayInput->setSuggestDatas(
                 QVariantList{QVariantMap{{"masterId", record.accnt.toString()}, {"name", record.name}}});
         if (record.belongId > 0)
-            payee->setSuggestDatas(
+            payeeInput->setSuggestDatas(
                 QVariantList{QVariantMap{{"id", record.belongId.toString()}, {"name", record.belongName}}});
     }
 
-    void loadStay()
+    void loadSelectedStay()
     {
-        const auto row = stay->selectedItem();
+        const auto row = stayInput->selectedItem();
         if (!row.isValid())
             return;
         const HotelIds hotel;
@@ -134,7 +134,7 @@ private:
     void applyStay(const FMasterDto &stay)
     {
         dialog->fields->writeAllTo(record);
-        record.belongName = value(payee->selectedItem(), "name").toString();
+        record.belongName = value(payeeInput->selectedItem(), "name").toString();
         // Removes the values that came from the previous guest's stay.
         if (const auto &[code, belongId] = valuesFromStay; !code.isEmpty() && record.cmscode == code)
             record.cmscode = "";
@@ -146,16 +146,16 @@ private:
         fillFromStay(record, stay);
         valuesFromStay = {previousRecord.cmscode.isEmpty() ? record.cmscode : QString(),
                           previousRecord.belongId > 0 ? Num() : record.belongId};
-        const auto updateForm = [this] {
-            isEdited = true;
+        const auto showStayValues = [this] {
+            hasUserEdits = true;
             isAmountManual = false;
             isAmountFromRule = true;
-            show();
-            loadRules();
+            showRecord();
+            loadCommissionRules();
         };
         if (!record.belongName.isEmpty() || !(record.belongId > 0))
-            return updateForm();
-        fetchPayeeName(false, updateForm);
+            return showStayValues();
+        fetchPayeeName(false, showStayValues);
     }
 
     // Fetches the payee's name, because the stay contains only the id. The payee may belong to the hotel group.
@@ -171,48 +171,51 @@ private:
                                                 })});
     }
 
-    void loadRules()
+    void loadCommissionRules()
     {
-        rule.reset();
+        commissionRule.reset();
         earlierCommissions.clear();
-        const auto formRecord = readForm();
-        if (formRecord.cmscode.isEmpty())
+        const auto enteredRecord = readForm();
+        if (enteredRecord.cmscode.isEmpty())
             return calculateAmount();
         CmsCoodeFacadeService::listCodeCmsDetailByCode(
-            formRecord.cmscode, {this, latestRules([this, formRecord](const QList<CodeCmsDetail> &rules) {
-                                     rule = CommissionRule::ruleFor(rules, formRecord.rmtype);
-                                     if (!rule)
-                                         return calculateAmount();
-                                     CommissionRule::findEarlierCommissions(
-                                         *rule, formRecord, {this, latestRules([this](const QList<CmsList> &found) {
-                                                                 earlierCommissions = found;
-                                                                 calculateAmount();
-                                                             })});
-                                 })});
+            enteredRecord.cmscode,
+            {this, latestRules([this, enteredRecord](const QList<CodeCmsDetail> &rules) {
+                 commissionRule = CommissionRule::ruleFor(rules, enteredRecord.rmtype);
+                 if (!commissionRule)
+                     return calculateAmount();
+                 CommissionRule::findEarlierCommissions(*commissionRule, enteredRecord,
+                                                        {this, latestRules([this](const QList<CmsList> &found) {
+                                                             earlierCommissions = found;
+                                                             calculateAmount();
+                                                         })});
+             })});
     }
 
     CmsList readForm() const
     {
-        auto formRecord = record;
-        dialog->fields->writeAllTo(formRecord);
-        return formRecord;
+        auto enteredRecord = record;
+        dialog->fields->writeAllTo(enteredRecord);
+        return enteredRecord;
     }
 
     // Shows how the commission is calculated. Changes the amounts only if the user has edited the record.
     void calculateAmount()
     {
-        const auto formRecord = readForm();
-        const bool isMissing = !rule && !formRecord.rmtype.isEmpty() && !formRecord.cmscode.isEmpty();
-        calculationLabel->setText(isMissing ? Language::text("commission_no_rule") : QString());
+        const auto enteredRecord = readForm();
+        const bool isRuleMissing =
+            !commissionRule && !enteredRecord.rmtype.isEmpty() && !enteredRecord.cmscode.isEmpty();
+        calculationLabel->setText(isRuleMissing ? Language::text("commission_no_rule") : QString());
         QVariant calculatedAmount;
-        if (rule) {
-            const auto [amount, formula] = CommissionRule::calculate(*rule, formRecord, earlierCommissions);
+        if (commissionRule) {
+            const auto [amount, formula] =
+                CommissionRule::calculate(*commissionRule, enteredRecord, earlierCommissions);
             calculationLabel->setText(formula + " = " + amount.toString());
             calculatedAmount = amount.toDouble();
         }
         // Without a rule, the user types the amount. An amount from the previous rule is cleared.
-        const bool wasAmountFromRule = std::exchange(isAmountFromRule, rule.has_value());
-        if (!isEdited || (!rule && !wasAmountFromRule))
+        const bool wasAmountFromRule = std::exchange(isAmountFromRule, commissionRule.has_value());
+        if (!hasUserEdits || (!commissionRule && !wasAmountFromRule))
             return;
         dialog->fields->set("codeAmount", calculatedAmount);
         if (!isAmountManual)
@@ -221,25 +224,25 @@ private:
 
     void save(const CompletionHandler &done)
     {
-        auto formRecord = readForm();
-        formRecord.belongName = value(payee->selectedItem(), "name").toString();
-        if (formRecord.belongName.isEmpty()) {
-            rejectField(payee, "cms_code_cant_null");
+        auto enteredRecord = readForm();
+        enteredRecord.belongName = value(payeeInput->selectedItem(), "name").toString();
+        if (enteredRecord.belongName.isEmpty()) {
+            rejectField(payeeInput, "cms_code_cant_null");
             return;
         }
-        if (!fillMissingCodes(formRecord)) {
+        if (!fillMissingCodes(enteredRecord)) {
             TheAlert::show(Language::text("data_error"));
             return;
         }
         const auto save = [=, this] {
-            confirmedStay = formRecord.accnt; // on a retry, the server may already have this commission
-            saveCommission(formRecord, originalRecord, startedAt, done, done);
+            confirmedStay = enteredRecord.accnt; // on a retry, the server may already have this commission
+            saveCommission(enteredRecord, originalRecord, startedAt, done, done);
         };
-        if (!formRecord.isNew() || confirmedStay == formRecord.accnt)
+        if (!enteredRecord.isNew() || confirmedStay == enteredRecord.accnt)
             return save();
         CmsList example;
-        example.accnt = formRecord.accnt;
-        const auto checkOthers = [=, this](const Container &page) {
+        example.accnt = enteredRecord.accnt;
+        const auto confirmSeveralCommissions = [=, this](const Container &page) {
             const auto commissions = toRecords<CmsList>(page.results);
             const auto otherCommission = std::ranges::find_if(
                 commissions, [](const CmsList &commission) { return commission.sta != CommissionSta::Cancelled; });
@@ -249,7 +252,8 @@ private:
                                                        otherCommission->amount.toString()),
                               {this, save});
         };
-        CmsCoodeFacadeService::listCmsListWithBusyMask(example, {}, {}, 0, 100, {this, checkOthers}, done);
+        CmsCoodeFacadeService::listCmsListWithBusyMask(example, {}, {}, 0, 100, {this, confirmSeveralCommissions},
+                                                       done);
     }
 
     const CmsList originalRecord;
@@ -257,11 +261,11 @@ private:
     std::pair<QString, Num> valuesFromStay; // the commission code and the payee that were copied from the stay
     const QDateTime startedAt = newTimestamp();
     Num confirmedStay; // the user has confirmed that this stay may have several commissions
-    std::optional<CodeCmsDetail> rule;
+    std::optional<CodeCmsDetail> commissionRule;
     QList<CmsList> earlierCommissions; // earlier commissions of the payee, which determine the rule's level
-    bool isEdited = false, isAmountManual;
+    bool hasUserEdits = false, isAmountManual;
     bool isAmountFromRule = true;
-    SuggestDataInput *const stay, *const payee;
+    SuggestDataInput *const stayInput, *const payeeInput;
     QLabel *const calculationLabel;
     FormDialog *dialog;
     StaleReplyFilter latestStay, latestRules;

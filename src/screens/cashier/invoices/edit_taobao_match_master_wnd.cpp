@@ -20,7 +20,7 @@ namespace {
 
 constexpr int pageSize = 16;
 
-void confirm(const QString &question, const Callback<> &onConfirmed)
+void confirmWithQuestion(const QString &question, const Callback<> &onConfirmed)
 {
     TheAlert::show(Language::text(question), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {onConfirmed, [onConfirmed](TheAlert::Button pressed) {
@@ -34,38 +34,38 @@ void confirm(const QString &question, const Callback<> &onConfirmed)
 EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
     : CalloutPanel("face_scan_match_title", owner)
     , searchTextTi(new QLineEdit)
-    , list(new ListView({.source =
-                             [](const ListQuery &query, const Callback<Container> &show) {
-                                 FMasterFacadeService::listReserve1(
-                                     {}, FaceMatch::buildStayQuery(query.fields.value("typed").toString()), 1, pageSize,
-                                     StayLists::serverListNumber(StayLists::Reservations), {}, show);
-                             },
-                         .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
-                                     {"username", "guest_name", 115},
-                                     {"rsvMan", "res_person", 115},
-                                     {"rmno", "room_no", 80},
-                                     {"rmtype", "room_type", 90},
-                                     {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
-                                     {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-                         .identity = "accnt",
-                         .search = {{"face_scan_search", searchTextTi, "typed"}}}))
+    , staysList(new ListView({.source =
+                                  [](const ListQuery &query, const Callback<Container> &show) {
+                                      FMasterFacadeService::listReserve1(
+                                          {}, FaceMatch::buildStayQuery(query.fields.value("typed").toString()), 1,
+                                          pageSize, StayLists::serverListNumber(StayLists::Reservations), {}, show);
+                                  },
+                              .columns = {{"rsvNo", "res_no_vy_now_arrive", 125},
+                                          {"username", "guest_name", 115},
+                                          {"rsvMan", "res_person", 115},
+                                          {"rmno", "room_no", 80},
+                                          {"rmtype", "room_type", 90},
+                                          {"arr", "arr_date", 100, GridColumn::Text, "MM-DD JJ:NN"},
+                                          {"dep", "dep_date", 100, GridColumn::Text, "MM-DD JJ:NN"}},
+                              .identity = "accnt",
+                              .search = {{"face_scan_search", searchTextTi, "typed"}}}))
 {
-    auto *matchBtn = pushButton("face_scan_match", this, [this] { assignToStay(list->selected().value(0)); });
-    auto *createLb = pushButton("face_scan_create", this, [this] { startWalkIn(); });
-    list->setMinimumSize(Theme::size(760), Theme::size(340));
-    connect(list->grid, &Grid::picked, this, &EditTaobaoMatchMasterWnd::assignToStay);
+    auto *matchBtn = pushButton("face_scan_match", this, [this] { assignToStay(staysList->selected().value(0)); });
+    auto *createLb = pushButton("face_scan_create", this, [this] { startCheckInWithoutReservation(); });
+    staysList->setMinimumSize(Theme::size(760), Theme::size(340));
+    connect(staysList->grid, &Grid::picked, this, &EditTaobaoMatchMasterWnd::assignToStay);
     setStyleClass(matchBtn, "primary");
-    Column{list, Row{createLb, stretch, matchBtn, pushButton("quit", this, [this] { close(false); })}}.attachTo(
+    Column{staysList, Row{createLb, stretch, matchBtn, pushButton("quit", this, [this] { close(false); })}}.attachTo(
         content());
 }
 
 void EditTaobaoMatchMasterWnd::match(const TaobaoFacescan &scan)
 {
     faceScan = scan;
-    list->clear();
+    staysList->clear();
     open();
     searchTextTi->setText(scan.guestName);
-    list->submitSearch();
+    staysList->submitSearch();
 }
 
 void EditTaobaoMatchMasterWnd::assignToStay(const QVariant &stay)
@@ -75,22 +75,23 @@ void EditTaobaoMatchMasterWnd::assignToStay(const QVariant &stay)
     const Num accnt = value(stay, "accnt").toDouble();
     auto matchedScan = faceScan;
     matchedScan.accnt = accnt.toString();
-    const Callback<> openMatchedStay{this, [this, accnt] {
-                                         close(false);
-                                         openStay(accnt);
-                                     }};
-    confirm("face_scan_use",
-            {this, [=] { TaobaoFacescanFacade::updateScanResultToMaster(matchedScan, openMatchedStay); }});
+    const Callback<> openAssignedStay{this, [this, accnt] {
+                                          close(false);
+                                          openStay(accnt);
+                                      }};
+    confirmWithQuestion("face_scan_use",
+                        {this, [=] { TaobaoFacescanFacade::updateScanResultToMaster(matchedScan, openAssignedStay); }});
 }
 
-void EditTaobaoMatchMasterWnd::startWalkIn()
+void EditTaobaoMatchMasterWnd::startCheckInWithoutReservation()
 {
-    confirm("face_scan_register", {this, [this] {
-                                       auto stay = DataUtil::generateInitFMasterDto();
-                                       stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
-                                       stay.masterGuest.idNo = faceScan.certificateNum;
-                                       FaceMatch::savePendingScan(faceScan, stay);
-                                       close(false);
-                                       Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(stay));
-                                   }});
+    confirmWithQuestion("face_scan_register", {this, [this] {
+                                                   auto stay = DataUtil::generateInitFMasterDto();
+                                                   stay.masterGuest.name = stay.masterGuest.name2 = faceScan.guestName;
+                                                   stay.masterGuest.idNo = faceScan.certificateNum;
+                                                   FaceMatch::savePendingScan(faceScan, stay);
+                                                   close(false);
+                                                   Views::openClient(StaticConst::CLIENT_MASTER,
+                                                                     QVariant::fromValue(stay));
+                                               }});
 }

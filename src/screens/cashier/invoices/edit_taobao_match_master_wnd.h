@@ -19,9 +19,9 @@ public:
 
 private:
     void assignToStay(const QVariant &stay);
-    void startWalkIn();
+    void startCheckInWithoutReservation();
 
     TaobaoFacescan faceScan;
     QLineEdit *searchTextTi;
-    ListView *list;
+    ListView *staysList;
 };

@@ -18,12 +18,12 @@
 
 namespace {
 
-constexpr CodeList SuggestSettlement{.columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 110},
-                                                  SuggestLists::descript,
-                                                  {"charge", "amount", 80, SuggestLists::charge}}}};
+constexpr CodeList settlementCodeList{.columns = {{{"code", "bill_close_no_gridColumn_vy_front_query_label", 110},
+                                                   SuggestLists::descript,
+                                                   {"charge", "amount", 80, SuggestLists::charge}}}};
 
 // Offers the settlements of a stay, and a last row with their total.
-SuggestSource settlementSource(Num accnt)
+SuggestSource createSettlementSource(Num accnt)
 {
     return [accnt](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta(
@@ -40,7 +40,7 @@ SuggestSource settlementSource(Num accnt)
     };
 }
 
-QVariant invoiceTypeText(const QVariant &row)
+QVariant invoiceKindText(const QVariant &row)
 {
     const auto type = value(row, "receipt_type").toString();
     return type == u'1'   ? Language::text("setl_acc")
@@ -54,43 +54,44 @@ QVariant invoiceTypeText(const QVariant &row)
 InvoiceClient::InvoiceClient()
     : guest(new QLabel)
     , sums(new QLabel)
-    , list(new ListView({.source =
-                             [this](const ListQuery &query, const ListCallback &show) {
-                                 fetchInvoices(query.fields.value("receipt_no").toString(), show);
-                             },
-                         .columns = {{"receipt_no", "invoice_no", 110},
-                                     {"company_name", "look_up_vy_bill_list", 160},
-                                     {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = invoiceTypeText},
-                                     amountColumn("amount", "amount", 90),
-                                     amountColumn("org_amount", "invoice_base", 110),
-                                     {"close_id", "j_acc_no_vy_bill_list", 110},
-                                     {"remark", "remark", 110},
-                                     {"create_user", "user_gridColumn_vy_bill_list", 70},
-                                     {"create_datetime", "datetime", 132, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
-                         .identity = "recepitDetailId",
-                         .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
-                         .countText = "invoices_counted"}))
+    , invoiceList(
+          new ListView({.source =
+                            [this](const ListQuery &query, const ListCallback &show) {
+                                fetchInvoices(query.fields.value("receipt_no").toString(), show);
+                            },
+                        .columns = {{"receipt_no", "invoice_no", 110},
+                                    {"company_name", "look_up_vy_bill_list", 160},
+                                    {.title = "type_gridColumn_vy_bill_list", .width = 80, .text = invoiceKindText},
+                                    amountColumn("amount", "amount", 90),
+                                    amountColumn("org_amount", "invoice_base", 110),
+                                    {"close_id", "j_acc_no_vy_bill_list", 110},
+                                    {"remark", "remark", 110},
+                                    {"create_user", "user_gridColumn_vy_bill_list", 70},
+                                    {"create_datetime", "datetime", 132, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
+                        .identity = "recepitDetailId",
+                        .search = {{"invoice_no", new QLineEdit, "receipt_no"}},
+                        .countText = "invoices_counted"}))
 {
     setRefreshEnable(true);
     setStyleClass(guest, "title");
-    const auto selectionError = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; };
+    const auto missingSelectionError = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_goto_do"; };
     // Some hotels manage their invoices in another system.
-    const auto managesInvoices = [](const QVariant &) { return optionValue("member", "receipt_type") != u'1'; };
+    const auto isInvoiceEntryEnabled = [](const QVariant &) { return optionValue("member", "receipt_type") != u'1'; };
     actions = new ListActions(
-        list,
+        invoiceList,
         {{.caption = "invoice_new",
           .icon = "add",
           .keys = Qt::ALT | Qt::Key_N,
-          .call = [this](const QVariant &, const CompletionHandler &done) { edit({}, done); }},
+          .call = [this](const QVariant &, const CompletionHandler &done) { editInvoice({}, done); }},
          {.caption = "modify_label",
           .icon = "edit",
-          .isEnabled = managesInvoices,
-          .refusalReason = selectionError,
-          .call = [this](const QVariant &row, const CompletionHandler &done) { edit(row, done); }},
+          .isEnabled = isInvoiceEntryEnabled,
+          .refusalReason = missingSelectionError,
+          .call = [this](const QVariant &row, const CompletionHandler &done) { editInvoice(row, done); }},
          {.caption = "delete_label",
           .icon = "delete",
-          .isEnabled = managesInvoices,
-          .refusalReason = selectionError,
+          .isEnabled = isInvoiceEntryEnabled,
+          .refusalReason = missingSelectionError,
           .question =
               [](const QVariant &row) {
                   return LanguageUtil::getMessage(Language::text("invoice_delete"),
@@ -102,8 +103,8 @@ InvoiceClient::InvoiceClient()
               }},
          quitAction()},
         "modify_label");
-    connect(actions, &ActionList::done, list, qOverload<>(&QWidget::setFocus));
-    Column{Row{noMargin, guest, stretch, sums}, new ActionBar(actions), {list, 1}}.attachTo(this);
+    connect(actions, &ActionList::done, invoiceList, qOverload<>(&QWidget::setFocus));
+    Column{Row{noMargin, guest, stretch, sums}, new ActionBar(actions), {invoiceList, 1}}.attachTo(this);
 }
 
 void InvoiceClient::dealWithData(const QVariant &data)
@@ -112,24 +113,24 @@ void InvoiceClient::dealWithData(const QVariant &data)
         return;
     stay = data.value<FMasterDto>();
     // Clears the previous stay's invoices, in case loading fails.
-    invoices = {};
+    invoiceRegister = {};
 }
 
 void InvoiceClient::opened()
 {
     guest->setText(stay.masterGuest.name + "  " + stay.masterBase.rmno);
     sums->clear();
-    list->clear();
+    invoiceList->clear();
     actions->refresh();
-    list->setFocus();
+    invoiceList->setFocus();
     if (!stay.isNew())
-        list->search();
+        invoiceList->search();
 }
 
 void InvoiceClient::refresh()
 {
     if (!stay.isNew())
-        list->reload();
+        invoiceList->reload();
 }
 
 void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &show)
@@ -138,7 +139,7 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
         stay,
         {openContext(),
          [=, this](const InvoiceRegister &loadedInvoices) {
-             invoices = loadedInvoices;
+             invoiceRegister = loadedInvoices;
              sums->setText(LanguageUtil::getMessage(
                  Language::text("invoice_sums"), loadedInvoices.invoiceable.toString(),
                  loadedInvoices.invoicedAmount().toString(), loadedInvoices.remainingAmount().toString()));
@@ -149,29 +150,32 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
         showFault(openContext()));
 }
 
-void InvoiceClient::edit(const QVariant &row, const CompletionHandler &saved)
+void InvoiceClient::editInvoice(const QVariant &row, const CompletionHandler &saved)
 {
     auto entry = row.toMap();
     if (!row.isValid())
         entry = {{"receipt_type", "1"}, {"company_name", stay.masterGuest.name}, {"amount", 0}, {"org_amount", 0}};
-    entry["rest"] = invoices.remainingAmount().toDouble();
-    auto *settlement = new SuggestDataInput(SuggestSettlement, settlementSource(stay.masterBase.id));
-    settlement->waitsForRecord = true; // saving waits for the selected settlement, because it fills in the amounts
-    auto *buyer = new QLineEdit;
-    auto *amount = new NumericTextinput, *baseAmount = new NumericTextinput, *remainingAmount = new NumericTextinput;
-    for (auto *sum : {amount, baseAmount, remainingAmount})
+    entry["rest"] = invoiceRegister.remainingAmount().toDouble();
+    auto *settlementInput = new SuggestDataInput(settlementCodeList, createSettlementSource(stay.masterBase.id));
+    settlementInput->waitsForRecord = true; // saving waits for the selected settlement, because it fills in the amounts
+    auto *buyerNameInput = new QLineEdit;
+    auto *amountInput = new NumericTextinput, *baseAmountInput = new NumericTextinput,
+         *remainingAmountInput = new NumericTextinput;
+    for (auto *sum : {amountInput, baseAmountInput, remainingAmountInput})
         sum->setValue(0); // shows 0 instead of an empty field
-    const auto setSum = [=](double sum, bool setsBaseAmount) {
-        amount->setValue(sum);
+    const auto setTotalAmount = [=](double sum, bool setsBaseAmount) {
+        amountInput->setValue(sum);
         if (setsBaseAmount)
-            baseAmount->setValue(sum);
+            baseAmountInput->setValue(sum);
     };
-    const Callback<QString> showAmountError{amount, [amount](const QString &error) { rejectField(amount, error); }};
-    const auto store = [=, this, startedAt = QDateTime::currentDateTime()](const QVariantMap &entry,
-                                                                           const Callback<> &saved) {
-        save(entry, startedAt, saved, showAmountError);
+    const Callback<QString> showAmountError{amountInput,
+                                            [amountInput](const QString &error) { rejectField(amountInput, error); }};
+    const auto saveWithAmountErrors = [=, this, startedAt = QDateTime::currentDateTime()](const QVariantMap &entry,
+                                                                                          const Callback<> &saved) {
+        saveInvoice(entry, startedAt, saved, showAmountError);
     };
-    const auto find = [this](const QVariantMap &invoiceRow, const Callback<std::optional<QVariantMap>> &current) {
+    const auto findCurrentInvoice = [this](const QVariantMap &invoiceRow,
+                                           const Callback<std::optional<QVariantMap>> &current) {
         const auto returnCurrentInvoice = [=](const InvoiceRegister &loadedInvoices) {
             for (const auto &invoice : loadedInvoices.ownInvoices())
                 if (auto currentInvoice = invoice.toMap();
@@ -189,29 +193,36 @@ void InvoiceClient::edit(const QVariant &row, const CompletionHandler &saved)
           "type_gridColumn_vy_bill_list",
           new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::types(); }),
           {.check = required("choise_bill_type")}},
-         {"company_name", "look_up_vy_bill_list", buyer, {.check = required("input_bill_un")}},
+         {"company_name", "look_up_vy_bill_list", buyerNameInput, {.check = required("input_bill_un")}},
          {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},
          {"close_id",
           "j_acc_no_vy_bill_list",
-          settlement,
-          {.onEdited = [=] { setSum(value(settlement->selectedItem(), "charge").toDouble(), true); }}},
-         {"amount", "amount", amount, {.check = required("enter_amount")}},
-         {"org_amount", "invoice_base", baseAmount, {.emptyError = "input_orig_money"}},
-         {"rest", "invoice_rest", remainingAmount, {.onEdited = [=] { setSum(remainingAmount->value(), false); }}},
+          settlementInput,
+          {.onEdited = [=] { setTotalAmount(value(settlementInput->selectedItem(), "charge").toDouble(), true); }}},
+         {"amount", "amount", amountInput, {.check = required("enter_amount")}},
+         {"org_amount", "invoice_base", baseAmountInput, {.emptyError = "input_orig_money"}},
+         {"rest",
+          "invoice_rest",
+          remainingAmountInput,
+          {.onEdited = [=] { setTotalAmount(remainingAmountInput->value(), false); }}},
          {"remark", "remark", new TextAreaCanEnter, {.wide = true}}},
-        RecordStore<QVariantMap>{.find = find, .add = store, .change = store, .key = "recepitDetailId"}, 2);
+        RecordStore<QVariantMap>{.find = findCurrentInvoice,
+                                 .add = saveWithAmountErrors,
+                                 .change = saveWithAmountErrors,
+                                 .key = "recepitDetailId"},
+        2);
     dialog->open(saved);
-    (row.isValid() ? amount : buyer)->setFocus(Qt::TabFocusReason);
+    (row.isValid() ? amountInput : buyerNameInput)->setFocus(Qt::TabFocusReason);
 }
 
-void InvoiceClient::save(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
-                         const Callback<QString> &showError)
+void InvoiceClient::saveInvoice(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
+                                const Callback<QString> &showError)
 {
-    const auto failed = [showError](const Fault &fault) {
+    const auto handleSaveError = [showError](const Fault &fault) {
         if (fault.retry)
             MivoUtil::showFaultMessage(fault);
         else if (fault.kind != Fault::NoSession) // the lock window already shows this error
             showError(faultText(fault));
     };
-    InvoiceRegister::save(stay, entry, startedAt, saved, {this, failed});
+    InvoiceRegister::save(stay, entry, startedAt, saved, {this, handleSaveError});
 }

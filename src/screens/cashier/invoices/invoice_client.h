@@ -24,13 +24,13 @@ public:
 
 private:
     void fetchInvoices(const QString &number, const ListCallback &show);
-    void edit(const QVariant &row, const CompletionHandler &saved);
-    void save(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
-              const Callback<QString> &showError);
+    void editInvoice(const QVariant &row, const CompletionHandler &saved);
+    void saveInvoice(const QVariantMap &entry, const QDateTime &startedAt, const Callback<> &saved,
+                     const Callback<QString> &showError);
 
     FMasterDto stay;
-    InvoiceRegister invoices;
+    InvoiceRegister invoiceRegister;
     QLabel *guest, *sums;
-    ListView *list;
+    ListView *invoiceList;
     ActionList *actions;
 };

@@ -21,31 +21,31 @@
 
 namespace {
 
-constexpr CodeList SuggestSettlements{
+constexpr CodeList uninvoicedSettlementList{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"charge", "amount", 80, SuggestLists::charge}}},
     .multiple = true};
-QVariant fee(const QVariant &bill) { return QVariant::fromValue(Money(value(bill, "fee").toDouble())); }
-constexpr CodeList SuggestBills{.key = "menu_no",
-                                .descript = "pos_descript|pos_descript_en",
-                                .columns = {{{"menu_no", "bill_nono_vy_bill_list", 110},
-                                             {"pos_descript|pos_descript_en", "sale_project", 150},
-                                             {"fee", "amount", 80, fee}}},
-                                .multiple = true,
-                                .acceptsAnyText = true};
+QVariant billAmount(const QVariant &bill) { return QVariant::fromValue(Money(value(bill, "fee").toDouble())); }
+constexpr CodeList outletBillList{.key = "menu_no",
+                                  .descript = "pos_descript|pos_descript_en",
+                                  .columns = {{{"menu_no", "bill_nono_vy_bill_list", 110},
+                                               {"pos_descript|pos_descript_en", "sale_project", 150},
+                                               {"fee", "amount", 80, billAmount}}},
+                                  .multiple = true,
+                                  .acceptsAnyText = true};
 
 // Lists a company's charges and adjustments that have no invoice yet.
-void listUninvoicedEntries(const QString &account, const SuggestCallback &answer)
+void fetchUninvoicedEntries(const QString &account, const SuggestCallback &answer)
 {
     const auto offerEntries = [answer](const QList<ArAccount> &entries) {
         QVariantList rows;
         for (const auto &entry : entries)
             if (entry.charged() != Money(0) && entry.invoiceCode.isEmpty()) {
-                const auto description = [&](const QString &item) {
+                const auto localizedDescription = [&](const QString &item) {
                     return entry.bizDate.toString("yyyy-MM-dd ") + (entry.guestName.isEmpty() ? item : entry.guestName);
                 };
                 rows << QVariantMap{{"code", entry.id.toString()},
-                                    {"descript", description(entry.taDescript)},
-                                    {"descriptEn", description(entry.taDescriptEn)},
+                                    {"descript", localizedDescription(entry.taDescript)},
+                                    {"descriptEn", localizedDescription(entry.taDescriptEn)},
                                     {"charge", entry.charged().toDouble()}};
             }
         answer(rows);
@@ -55,7 +55,7 @@ void listUninvoicedEntries(const QString &account, const SuggestCallback &answer
 
 // Lists the latest bills of the outlets, except those that were charged to a room or a company. These are invoiced with
 // the account of the room or company.
-void listOutletBills(const SuggestCallback &answer)
+void fetchOutletBills(const SuggestCallback &answer)
 {
     const auto offerBills = [answer](QVariantList bills) {
         bills.removeIf([](const QVariant &bill) {
@@ -76,21 +76,22 @@ void listOutletBills(const SuggestCallback &answer)
 SuggestDataInput *createSettlementField(const InvoiceAccount &account)
 {
     if (account.accntType == u"AR")
-        return new SuggestDataInput(SuggestSettlements, [accnt = account.accnt](const SuggestCallback &answer) {
-            listUninvoicedEntries(accnt, answer);
+        return new SuggestDataInput(uninvoicedSettlementList, [accnt = account.accnt](const SuggestCallback &answer) {
+            fetchUninvoicedEntries(accnt, answer);
         });
     if (account.accntType == u"POS")
-        return new SuggestDataInput(SuggestBills, listOutletBills);
+        return new SuggestDataInput(outletBillList, fetchOutletBills);
     const auto condition =
         account.filterSql.isEmpty() ? bindSqlValues(u"a.accnt = ?", {account.accnt}) : account.filterSql;
-    return new SuggestDataInput(SuggestSettlements, serverList("list_close_id_f", condition));
+    return new SuggestDataInput(uninvoicedSettlementList, serverList("list_close_id_f", condition));
 }
 
 } // namespace
 
 void requestInvoice(const InvoiceAccount &account)
 {
-    const auto send = [account, startedAt = newTimestamp()](const QVariantMap &entry, const CompletionHandler &done) {
+    const auto sendInvoiceRequest = [account, startedAt = newTimestamp()](const QVariantMap &entry,
+                                                                          const CompletionHandler &done) {
         const auto text = [&](const char *field) { return entry[field].toString(); };
         InvoceDto request;
         request.accntType = account.accntType;
@@ -102,11 +103,11 @@ void requestInvoice(const InvoiceAccount &account)
         request.closeId = settlements.value(0);
         for (const auto &settlement : settlements)
             request.closeIds.append(settlement);
-        const Callback<> issued{UserManager::sessionContext(), [done] {
-                                    done();
-                                    TheAlert::show(Language::text("invoice_sent"));
-                                }};
-        InvoceDto::send(request, account.accnt, startedAt, issued, done);
+        const Callback<> showRequestSent{UserManager::sessionContext(), [done] {
+                                             done();
+                                             TheAlert::show(Language::text("invoice_sent"));
+                                         }};
+        InvoceDto::send(request, account.accnt, startedAt, showRequestSent, done);
     };
     auto *dialog =
         new FormDialog("open_invoice", QVariantMap(),
@@ -119,7 +120,7 @@ void requestInvoice(const InvoiceAccount &account)
                         {"customerName", "look_up_vy_bill_list", new QLineEdit, {.check = required("input_bill_un")}},
                         {"addressTel", "invoice_address_phone", new QLineEdit},
                         {"bankInfo", "invoice_bank", new QLineEdit}},
-                       send);
+                       sendInvoiceRequest);
     dialog->content()->setMinimumWidth(Theme::size(460)); // room for a whole address
     dialog->open();
 }

@@ -12,20 +12,20 @@
 namespace {
 
 // The captions of the statuses. The index is the status that the server sends.
-constexpr const char *statuses[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
+constexpr const char *faceScanStatuses[] = {"face_scan_open", "face_scan_matched", "face_scan_in_house"};
 
 QVariant faceScanStatusText(const QVariant &row)
 {
     bool isNumber = false;
     const int status = value(row, "status").toString().toInt(&isNumber);
-    return Language::text(isNumber && status >= 0 && status < 3 ? statuses[status] : "face_scan_unknown");
+    return Language::text(isNumber && status >= 0 && status < 3 ? faceScanStatuses[status] : "face_scan_unknown");
 }
 
 // Shows only the last four characters. maskNumbers() would show short passport numbers in full.
 QVariant maskedDocument(const QVariant &row)
 {
-    const auto number = value(row, "certificateNum").toString();
-    return number.isEmpty() ? number : "****" + number.right(4);
+    const auto documentNumber = value(row, "certificateNum").toString();
+    return documentNumber.isEmpty() ? documentNumber : "****" + documentNumber.right(4);
 }
 
 } // namespace
@@ -50,13 +50,13 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
            .countText = "face_scans_counted"}))
     , matchWnd(new EditTaobaoMatchMasterWnd(this))
 {
-    Row boxes{noMargin};
-    for (const auto *caption : statuses) {
-        auto *box = new QCheckBox;
-        setText(box, caption);
-        connect(box, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
-        boxes->addWidget(box);
-        statusBoxes.append(box);
+    Row statusBoxRow{noMargin};
+    for (const auto *caption : faceScanStatuses) {
+        auto *statusBox = new QCheckBox;
+        setText(statusBox, caption);
+        connect(statusBox, &QCheckBox::clicked, this, &TaobaoFacescanWnd::refresh);
+        statusBoxRow->addWidget(statusBox);
+        statusBoxes.append(statusBox);
     }
     statusBoxes.first()->setChecked(true);
     auto *actions = new ListActions(
@@ -71,7 +71,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
           .call = [this](const QVariant &, const CompletionHandler &) { refresh(); }},
          quitAction()},
         "face_scan_match");
-    Column{noMargin, Row{noMargin, boxes, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
+    Column{noMargin, Row{noMargin, statusBoxRow, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(this);
 }
 
 void TaobaoFacescanWnd::opened()

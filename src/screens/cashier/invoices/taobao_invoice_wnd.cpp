@@ -21,40 +21,41 @@
 namespace {
 
 // Creates a column that shows a code as a text, such as "invoice_kind_1" for code 1. Unknown codes are shown as empty.
-GridColumn codeTextColumn(const char *field, const char *title, int width, const char *texts)
+GridColumn createCodeTextColumn(const char *field, const char *title, int width, const char *textKeyPrefix)
 {
     return {.field = field, .title = title, .width = width, .text = [=](const QVariant &row) -> QVariant {
                 const Num code = value(row, field).toDouble();
-                const auto key = texts + code.toString();
-                return code.isSet() && Language::hasText(key) ? Language::text(key) : QString();
+                const auto textKey = textKeyPrefix + code.toString();
+                return code.isSet() && Language::hasText(textKey) ? Language::text(textKey) : QString();
             }};
 }
 
 // The fields of an invoice. The list shows only the first `listColumnCount` of them as columns.
-const QList<GridColumn> &invoiceFields()
+const QList<GridColumn> &invoiceColumns()
 {
-    static const QList<GridColumn> fields{{"rsvMan", "res_person", 125},
-                                          codeTextColumn("invoiceType", "invoice_kind", 125, "invoice_kind_"),
-                                          {"invoiceTitle", "look_up_vy_bill_list", 150},
-                                          {"taxpayerID", "invoice_tax_number", 160},
-                                          codeTextColumn("postType", "invoice_delivery", 95, "invoice_delivery_"),
-                                          codeTextColumn("status", "invoice_issued", 60, "invoice_issued_"),
-                                          codeTextColumn("provider", "invoice_provider", 80, "invoice_party_"),
-                                          codeTextColumn("payer", "invoice_payer", 80, "invoice_party_"),
-                                          {"wantTime", "invoice_wanted", 110},
-                                          {"regAddress", "invoice_address", 0},
-                                          {"companyTel", "invoice_phone", 0},
-                                          {"bankName", "khh_colon", 0},
-                                          {"bankAccount", "invoice_bank_account", 0},
-                                          {"receiverName", "invoice_receiver", 0},
-                                          {"receiverMobile", "cellphone", 0},
-                                          {"receiverAddress", "invoice_receiver_address", 0},
-                                          {"comment", "remark", 0}};
-    return fields;
+    static const QList<GridColumn> columns{
+        {"rsvMan", "res_person", 125},
+        createCodeTextColumn("invoiceType", "invoice_kind", 125, "invoice_kind_"),
+        {"invoiceTitle", "look_up_vy_bill_list", 150},
+        {"taxpayerID", "invoice_tax_number", 160},
+        createCodeTextColumn("postType", "invoice_delivery", 95, "invoice_delivery_"),
+        createCodeTextColumn("status", "invoice_issued", 60, "invoice_issued_"),
+        createCodeTextColumn("provider", "invoice_provider", 80, "invoice_party_"),
+        createCodeTextColumn("payer", "invoice_payer", 80, "invoice_party_"),
+        {"wantTime", "invoice_wanted", 110},
+        {"regAddress", "invoice_address", 0},
+        {"companyTel", "invoice_phone", 0},
+        {"bankName", "khh_colon", 0},
+        {"bankAccount", "invoice_bank_account", 0},
+        {"receiverName", "invoice_receiver", 0},
+        {"receiverMobile", "cellphone", 0},
+        {"receiverAddress", "invoice_receiver_address", 0},
+        {"comment", "remark", 0}};
+    return columns;
 }
 constexpr int listColumnCount = 9;
 
-QCheckBox *createStatusBox(const char *caption, TaobaoInvoiceWnd *owner)
+QCheckBox *createStatusCheckBox(const char *caption, TaobaoInvoiceWnd *owner)
 {
     auto *box = new QCheckBox;
     setText(box, caption);
@@ -65,8 +66,8 @@ QCheckBox *createStatusBox(const char *caption, TaobaoInvoiceWnd *owner)
 } // namespace
 
 TaobaoInvoiceWnd::TaobaoInvoiceWnd()
-    : invoicedCB(createStatusBox("invoice_done", this))
-    , notInvoicedCB(createStatusBox("invoice_open", this))
+    : invoicedCB(createStatusCheckBox("invoice_done", this))
+    , notInvoicedCB(createStatusCheckBox("invoice_open", this))
     , list(new ListView({.source =
                              [this](const ListQuery &, const ListCallback &show) {
                                  auto example = newHotelRecord<TaobaoInvoice>();
@@ -74,30 +75,30 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
                                      example.status = invoicedCB->isChecked() ? "1" : "0";
                                  TaobaoInvoiceFacade::list(example, show);
                              },
-                         .columns = invoiceFields().mid(0, listColumnCount),
+                         .columns = invoiceColumns().mid(0, listColumnCount),
                          .countText = "invoices_counted"}))
     , detailPanel(new CalloutPanel("invoice_detail", this))
 {
     notInvoicedCB->setChecked(true);
-    const auto selectionError = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
+    const auto missingSelectionError = [](const QVariant &row) { return row.isValid() ? "" : "invoice_choose"; };
     actions = new ListActions(
         list,
         {{.caption = "make_invoice",
           .icon = "bill",
           .refusalReason =
-              [selectionError](const QVariant &row) {
-                  return value(row, "status").toString() == u"1" ? "invoice_never_twice" : selectionError(row);
+              [missingSelectionError](const QVariant &row) {
+                  return value(row, "status").toString() == u"1" ? "invoice_never_twice" : missingSelectionError(row);
               },
           .call = [this](const QVariant &row, const CompletionHandler &done) { issueInvoice(row, done); }},
          {.caption = "front_query_open",
           .icon = "guest",
-          .refusalReason = selectionError,
+          .refusalReason = missingSelectionError,
           .call = [](const QVariant &row, const CompletionHandler &) { openStay(value(row, "accnt").toDouble()); }},
          quitAction()});
-    connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showDetail);
+    connect(list->grid, &Grid::picked, this, &TaobaoInvoiceWnd::showInvoiceDetails);
 
     QList<FormField> detailFields{{"guest", "guest_name", new QLineEdit}};
-    for (const auto &column : invoiceFields().mid(1)) {
+    for (const auto &column : invoiceColumns().mid(1)) {
         const bool isMultiline = column.field == "comment";
         auto *control = isMultiline ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
         detailFields.append(
@@ -105,11 +106,11 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
     }
     for (const auto &field : detailFields)
         setLocked(field.control, "shown");
-    fields = new FieldTable(this, detailFields);
-    auto *issueBtn = pushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
-    setStyleClass(issueBtn, "primary");
+    detailForm = new FieldTable(this, detailFields);
+    auto *issueInvoiceButton = pushButton("make_invoice", this, [this] { actions->run("make_invoice"); });
+    setStyleClass(issueInvoiceButton, "primary");
     quitBtn = pushButton("quit", this, [this] { detailPanel->close(false); });
-    Column{fields->form(2), Row{stretch, issueBtn, quitBtn}}.attachTo(detailPanel->content());
+    Column{detailForm->form(2), Row{stretch, issueInvoiceButton, quitBtn}}.attachTo(detailPanel->content());
     detailPanel->content()->setMinimumWidth(Theme::size(780));
     detailPanel->showTopCloseButton(true);
     Column{noMargin, Row{noMargin, notInvoicedCB, invoicedCB, stretch, new ActionBar(actions)}, {list, 1}}.attachTo(
@@ -120,7 +121,7 @@ void TaobaoInvoiceWnd::opened()
 {
     list->clear(); // prevents clicks on outdated rows
     list->setFocus();
-    const LookupScope background(openContext()); // doesn't block the user's input
+    const LookupScope lookupScope(openContext()); // doesn't block the user's input
     refresh();
 }
 
@@ -128,35 +129,35 @@ void TaobaoInvoiceWnd::refresh() { list->search(); }
 
 void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler &done)
 {
-    const auto issued = [this, done] {
+    const auto handleInvoiceIssued = [this, done] {
         detailPanel->close(false);
         done();
     };
-    const auto failed = [done](const Fault &fault) {
+    const auto handleIssueError = [done](const Fault &fault) {
         if (fault.kind == Fault::Business)
             TheAlert::show(fault.faultString, Language::text("invoice_failed"));
         else
             done.failed()(fault);
     };
-    TaobaoInvoice::issue(toRecord<TaobaoInvoice>(row), {this, issued}, {this, failed});
+    TaobaoInvoice::issue(toRecord<TaobaoInvoice>(row), {this, handleInvoiceIssued}, {this, handleIssueError});
 }
 
-void TaobaoInvoiceWnd::showDetail(const QVariant &row)
+void TaobaoInvoiceWnd::showInvoiceDetails(const QVariant &row)
 {
     QVariantMap texts{{"guest", value(row, "rsvMan")}};
-    for (const auto &column : invoiceFields())
+    for (const auto &column : invoiceColumns())
         texts[column.field] = column.text ? column.text(row) : value(row, column.field);
-    fields->show(texts);
+    detailForm->show(texts);
     detailPanel->open();
     quitBtn->setFocus(); // a second Enter must not issue the invoice
     FMasterFacadeService::findByMasterId(
         {}, value(row, "accnt").toDouble(),
-        {this, latestGuest([this](const std::optional<FMasterDto> &stay) {
+        {this, latestGuestRequest([this](const std::optional<FMasterDto> &stay) {
              QString guests;
              for (const auto &guest : stay ? stay->masterLinkList : QList<FMasterDto>())
                  guests += guest.masterGuest.name + u'(' + guest.masterBase.rmno + u')';
              if (!guests.isEmpty())
-                 fields->set("guest", guests);
+                 detailForm->set("guest", guests);
          })},
         showFault(this));
 }

@@ -23,13 +23,13 @@ public:
 
 private:
     void issueInvoice(const QVariant &row, const CompletionHandler &done);
-    void showDetail(const QVariant &row);
+    void showInvoiceDetails(const QVariant &row);
 
     QCheckBox *invoicedCB, *notInvoicedCB;
     ListView *list;
     ActionList *actions;
     CalloutPanel *detailPanel;
     QPushButton *quitBtn; // closes `detailPanel`
-    FieldTable *fields;
-    StaleReplyFilter latestGuest;
+    FieldTable *detailForm;
+    StaleReplyFilter latestGuestRequest;
 };

@@ -21,22 +21,22 @@
 
 namespace {
 
-constexpr CodeList profileKinds{};
+constexpr CodeList profileCodeList{};
 
-const RateKind &anyCompany()
+const RateKind &anyCompanyRateKind()
 {
     static const RateKind any{};
     return any;
 }
 
-SuggestDataInput *payCodeField()
+SuggestDataInput *createPayCodeField()
 {
     return new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed) {
         return LocalDBUtil::findPayWays(typed, {.terminal = true, .scope = "A"});
     });
 }
 
-SuggestDataInput *guestField()
+SuggestDataInput *createGuestField()
 {
     return new SuggestDataInput(SuggestGuestProfie, [](const QString &typed, const SuggestCallback &answer) {
         bool isNumber = false;
@@ -50,19 +50,19 @@ SuggestDataInput *guestField()
 }
 
 // The server sends the profile id 0 for an account without a profile.
-ArAccountDto clearUnsetProfile(ArAccountDto account)
+ArAccountDto removeZeroProfileId(ArAccountDto account)
 {
     if (account.profileId == u"0")
         account.profileId.clear();
     return account;
 }
 
-void findAccount(const ArAccountDto &account, const Callback<std::optional<ArAccountDto>> &current)
+void fetchCurrentAccount(const ArAccountDto &account, const Callback<std::optional<ArAccountDto>> &current)
 {
-    const auto returnFirst = [current](const QList<ArAccountDto> &found) {
-        current(found.isEmpty() ? std::nullopt : std::optional(clearUnsetProfile(found.first())));
+    const auto returnFoundAccount = [current](const QList<ArAccountDto> &found) {
+        current(found.isEmpty() ? std::nullopt : std::optional(removeZeroProfileId(found.first())));
     };
-    ArAccountFacade::findArByArid(account.id, "0", {UserManager::sessionContext(), returnFirst});
+    ArAccountFacade::findArByArid(account.id, "0", {UserManager::sessionContext(), returnFoundAccount});
 }
 
 } // namespace
@@ -77,7 +77,7 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                 {"manualNo", "ar_client_bianhao", new QLineEdit},
                 {"limitType", "ar_level", new CodeBaseInput("ar_limit_type"),
                  FieldRules{.check = required("select_level"), .unknownCodeError = "select_true_level"}},
-                {"payCode", "payment_colon", payCodeField(), FieldRules{.check = required("select_pay_ment")}},
+                {"payCode", "payment_colon", createPayCodeField(), FieldRules{.check = required("select_pay_ment")}},
                 {"arCycle", "ar_cycle", new CodeBaseInput("ar_cycle_type")},
                 {"arr", "ar_client_date_begin", new DateField},
                 {"dep", "ar_client_date_end", new DateField,
@@ -85,13 +85,13 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                             .rangeBegin = {"arr", "cm_rate_code_date_error"}}},
                 {"isPermanent", "house_accounts_permanent", new CheckBoxX},
                 {"profileType", "ar_linked_to",
-                 new SuggestDataInput(profileKinds,
+                 new SuggestDataInput(profileCodeList,
                                       [] { return SuggestDatas(Language::list("code_no_desc_guest_arr")); }),
                  FieldRules{.onEdited = [this] { focusProfileField(); }}},
-                {"profileId", "company", new CompanyInput(anyCompany),
+                {"profileId", "company", new CompanyInput(anyCompanyRateKind),
                  FieldRules{.onEdited = [this] { copyCompanyData(); },
                             .isShown = [](const FieldTable &form) { return form.text("profileType") == u"COMPANY"; }}},
-                {"profileId", "guest_name", guestField(),
+                {"profileId", "guest_name", createGuestField(),
                  FieldRules{.isShown = [](const FieldTable &form) { return form.text("profileType") == u"GUEST"; }}},
                 {"salesman", "sales_man",
                  new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
@@ -107,7 +107,7 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                 {"language", "language", new CodeBaseInput("language")},
                 {"remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}},
            .newRecord = isBesideList ? std::function([this] {
-               startedAt = newTimestamp();
+               entryStartedAt = newTimestamp();
                return ArAccountDto::createDefault();
            })
                                      : nullptr,
@@ -116,8 +116,8 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
            .canEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
            .actions = actions,
            .stored = {
-               .find = findAccount,
-               .add = [this](const ArAccountDto &newAccount, const auto &saved) { openAccount(newAccount, saved); },
+               .find = fetchCurrentAccount,
+               .add = [this](const ArAccountDto &newAccount, const auto &saved) { createAccount(newAccount, saved); },
                .change =
                    [](const ArAccountDto &account, const RecordStore<ArAccountDto>::SaveCallback &saved) {
                        ArAccountFacade::updateAraccount(account.id, ArMaster::of(account), ArMasterGuest::of(account),
@@ -128,7 +128,7 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
     , isBesideList(isBesideList)
 {}
 
-void AccountForm::show(const ArAccountDto &account) { RecordForm::show(clearUnsetProfile(account)); }
+void AccountForm::show(const ArAccountDto &account) { RecordForm::show(removeZeroProfileId(account)); }
 
 // Rejects an end date before the business date if the user has changed it. Otherwise, other data of an account that has
 // ended couldn't be edited.
@@ -139,25 +139,25 @@ QString AccountForm::validateEndDate(const QVariant &end) const
                                                                                       : "";
 }
 
-void AccountForm::openAccount(const ArAccountDto &newAccount, const RecordStore<ArAccountDto>::SaveCallback &saved)
+void AccountForm::createAccount(const ArAccountDto &newAccount, const RecordStore<ArAccountDto>::SaveCallback &saved)
 {
-    const auto opened = [=](Num id) {
+    const auto handleAccountOpened = [=](Num id) {
         auto openedAccount = newAccount;
         openedAccount.id = id > 0 ? id.toString() : QString();
         openedAccount.sta = "I";
         saved(openedAccount);
     };
-    ReceivableChanges::openAccount(newAccount, startedAt, {this, opened}, saved);
+    ReceivableChanges::openAccount(newAccount, entryStartedAt, {this, handleAccountOpened}, saved);
 }
 
 // Moves the focus back to the profile field. This field becomes visible only after Tab has moved the focus past it.
 void AccountForm::focusProfileField()
 {
-    auto *next = fields->control("salesman");
-    runAfterFocusChange(next, [this, next] {
-        auto *profile = fields->control("profileId");
-        if (profile && profile->isVisible() && next->isAncestorOf(QApplication::focusWidget()))
-            profile->setFocus(Qt::TabFocusReason);
+    auto *nextField = fields->control("salesman");
+    runAfterFocusChange(nextField, [this, nextField] {
+        auto *profileField = fields->control("profileId");
+        if (profileField && profileField->isVisible() && nextField->isAncestorOf(QApplication::focusWidget()))
+            profileField->setFocus(Qt::TabFocusReason);
     });
 }
 
@@ -167,7 +167,7 @@ void AccountForm::copyCompanyData()
     const Num company = fields->value("profileId").toDouble();
     if (!(company > 0))
         return;
-    const auto copyData = [this, company](const std::optional<CompanyProfileDto> &found) {
+    const auto copyCompanyValues = [this, company](const std::optional<CompanyProfileDto> &found) {
         if (fields->value("profileId").toDouble() != company.toDouble())
             return;
         if (!found)
@@ -184,5 +184,6 @@ void AccountForm::copyCompanyData()
                                     }});
     };
     CompanyProfileFacadeService::findCompanyProfileDtoById(
-        {}, company, {this, copyData}, {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+        {}, company, {this, copyCompanyValues},
+        {this, [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }

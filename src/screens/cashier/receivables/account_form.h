@@ -15,10 +15,10 @@ public:
 
 private:
     QString validateEndDate(const QVariant &end) const;
-    void openAccount(const ArAccountDto &newAccount, const RecordStore<ArAccountDto>::SaveCallback &saved);
+    void createAccount(const ArAccountDto &newAccount, const RecordStore<ArAccountDto>::SaveCallback &saved);
     void focusProfileField();
     void copyCompanyData();
 
     const bool isBesideList;
-    QDateTime startedAt; // when the user started to enter a new account
+    QDateTime entryStartedAt; // when the user started to enter a new account
 };

@@ -14,7 +14,7 @@
 
 namespace {
 
-QString day(const QDateTime &date) { return date.toString("yyyy-MM-dd"); }
+QString formatDay(const QDateTime &date) { return date.toString("yyyy-MM-dd"); }
 
 struct SummaryField
 {
@@ -23,8 +23,9 @@ struct SummaryField
 };
 QString creditLimitWarning(const ReceivableView &view)
 {
-    const auto excess = ArAccountDto::amountOverLimit(view.account.amountOwed(), view.account.credit.toDouble());
-    return excess > Money(0) ? LanguageUtil::getMessage(Language::text("ar_beyond"), excess.toString()) : QString();
+    const auto excessAmount = ArAccountDto::amountOverLimit(view.account.amountOwed(), view.account.credit.toDouble());
+    return excessAmount > Money(0) ? LanguageUtil::getMessage(Language::text("ar_beyond"), excessAmount.toString())
+                                   : QString();
 }
 // The fields of the summary, arranged in four columns, each from top to bottom.
 constexpr SummaryField summaryFields[] = {
@@ -45,7 +46,7 @@ constexpr SummaryField summaryFields[] = {
      }},
     {"ar_client_date_end",
      [](const ReceivableView &view) {
-         return view.account.isPermanent == u'T' ? Language::text("ar_forver_accnt") : day(view.account.dep);
+         return view.account.isPermanent == u'T' ? Language::text("ar_forver_accnt") : formatDay(view.account.dep);
      }},
     {"ar_client_bianhao", [](const ReceivableView &view) { return view.account.manualNo; }},
     {"link_man", [](const ReceivableView &view) { return view.account.linkman; }},
@@ -57,9 +58,9 @@ constexpr SummaryField summaryFields[] = {
     {"remark", [](const ReceivableView &view) { return view.account.remark; }}};
 constexpr int rowsPerColumn = 4;
 
-struct LinkedAccountPicker : ResultPanel<QString>
+struct LinkedAccountSelectionPanel : ResultPanel<QString>
 {
-    LinkedAccountPicker(const QVariantList &accounts, const QVariant &selectedAccount)
+    LinkedAccountSelectionPanel(const QVariantList &accounts, const QVariant &selectedAccount)
         : ResultPanel("ar_link")
     {
         arrowStyle = "top";
@@ -100,9 +101,9 @@ AccountSummary::AccountSummary()
     setStyleClass(valueLabels[0], "title");
     setStyleClass(linksButton, "link");
     linksButton->hide();
-    followLanguage(linksButton, [this] { showLinkCount(); });
+    followLanguage(linksButton, [this] { showLinkedAccountCount(); });
     connect(linksButton, &QPushButton::clicked, this, [this] {
-        (new LinkedAccountPicker(linkedAccounts, QVariantMap{{"id", shownAccountId}}))
+        (new LinkedAccountSelectionPanel(linkedAccounts, QVariantMap{{"id", shownAccountId}}))
             ->open(linksButton, {this, [this](const QString &id) { Q_EMIT linkedAccountSelected(id); }});
     });
     auto *btnClose = pushButton("close_label", this, [this] { Q_EMIT closePressed(); });
@@ -112,8 +113,8 @@ AccountSummary::AccountSummary()
 void AccountSummary::showAccount(const ReceivableView &view)
 {
     name->setText(view.account.id + u' ' + view.account.name);
-    const auto stoppedText = view.account.isStopped() ? Language::text("stop_use") : QString();
-    state->setText((stoppedText + u' ' + creditLimitWarning(view)).trimmed());
+    const auto stoppedNote = view.account.isStopped() ? Language::text("stop_use") : QString();
+    state->setText((stoppedNote + u' ' + creditLimitWarning(view)).trimmed());
     setStyleClass(state, "error");
     for (int i = 0; i < valueLabels.size(); ++i)
         valueLabels[i]->setText(summaryFields[i].text(view));
@@ -121,26 +122,26 @@ void AccountSummary::showAccount(const ReceivableView &view)
 
 void AccountSummary::showLinkedAccounts(const ArAccountDto &account)
 {
-    latestAccounts.discardPending();
-    setLinkedAccounts({});
+    latestLinkedAccounts.discardPending();
+    storeLinkedAccounts({});
     if (!account.isLinked())
         return;
     shownAccountId = account.id;
-    const IgnoreFailures quiet;
+    const IgnoreFailures ignoreFailures;
     ArAccountFacade::findArByArid(
         "0", account.linkId,
-        {this, latestAccounts([this](const QList<ArAccountDto> &accounts) { setLinkedAccounts(accounts); })});
+        {this, latestLinkedAccounts([this](const QList<ArAccountDto> &accounts) { storeLinkedAccounts(accounts); })});
 }
 
-void AccountSummary::setLinkedAccounts(QList<ArAccountDto> accounts)
+void AccountSummary::storeLinkedAccounts(QList<ArAccountDto> accounts)
 {
     accounts.removeIf(std::mem_fn(&ArAccountDto::isNew));
     linkedAccounts = toVariantRows(accounts);
-    showLinkCount();
+    showLinkedAccountCount();
     linksButton->setVisible(linkedAccounts.size() > 1);
 }
 
-void AccountSummary::showLinkCount()
+void AccountSummary::showLinkedAccountCount()
 {
     linksButton->setText(Language::text("ar_link_xing") + QString::number(linkedAccounts.size()));
 }

@@ -23,13 +23,13 @@ Q_SIGNALS:
     void closePressed();
 
 private:
-    void setLinkedAccounts(QList<ArAccountDto> accounts);
-    void showLinkCount();
+    void storeLinkedAccounts(QList<ArAccountDto> accounts);
+    void showLinkedAccountCount();
 
     ElidedLabel *name, *state;
     QList<ElidedLabel *> valueLabels;
     QPushButton *linksButton;
     QVariantList linkedAccounts;
     QString shownAccountId;
-    StaleReplyFilter latestAccounts;
+    StaleReplyFilter latestLinkedAccounts;
 };

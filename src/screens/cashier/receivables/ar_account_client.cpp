@@ -19,7 +19,7 @@
 
 namespace {
 
-GridColumn sumColumn(const char *title, Money (ArAccount::*sum)() const)
+GridColumn createSumColumn(const char *title, Money (ArAccount::*sum)() const)
 {
     return {.title = title, .width = 90, .text = [sum](const QVariant &row) {
                 return QVariant::fromValue((toRecord<ArAccount>(row).*sum)());
@@ -31,7 +31,7 @@ QVariant auditStatusText(const QVariant &row)
     return Language::text(toRecord<ArAccount>(row).isAudited() ? "ar_yishenhe" : "ar_weishenhe");
 }
 
-QVariant monthText(const QVariant &row)
+QVariant entryMonthText(const QVariant &row)
 {
     const auto month = value(row, "nowDate").toDateTime();
     // The server dates the sum of all earlier months to the year 1991.
@@ -40,28 +40,28 @@ QVariant monthText(const QVariant &row)
                                          : month.toString("yyyy-MM");
 }
 
-const QList<GridColumn> entryColumns{{"", "", 34, GridColumn::Select},
-                                     {"bizDate", "biz_date", 90, GridColumn::Text, dayFormat},
-                                     {"rmno", "room_no", 60},
-                                     {"guestName", "guest_name", 120},
-                                     {"taDescript|taDescriptEn", "descript", 130},
-                                     sumColumn("charge_label", &ArAccount::charged),
-                                     sumColumn("pay_label", &ArAccount::paid),
-                                     sumColumn("balance", &ArAccount::openAmount),
-                                     {.title = "sta_gridColumn", .width = 105, .text = auditStatusText},
-                                     {.field = "taRemark", .title = "remark", .width = 120, .text = displayRemark}};
-const QList<GridColumn> detailColumns{{"number", "account_num_gridColumn", 60},
-                                      {"genDate", "ar_posted_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                                      {"createDatetime", "ar_entered_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                                      {"createUser", "user", 70},
-                                      {"cashier", "cashier", 50},
-                                      {"taNo", "taNo", 90},
-                                      {"guestName", "guest_name", 110},
-                                      {"taDescript|taDescriptEn", "descript", 120},
-                                      sumColumn("charge_label", &ArAccount::charged),
-                                      sumColumn("pay_label", &ArAccount::paid),
-                                      sumColumn("balance", &ArAccount::openAmount)};
-const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = monthText},
+const QList<GridColumn> openEntryColumns{{"", "", 34, GridColumn::Select},
+                                         {"bizDate", "biz_date", 90, GridColumn::Text, dayFormat},
+                                         {"rmno", "room_no", 60},
+                                         {"guestName", "guest_name", 120},
+                                         {"taDescript|taDescriptEn", "descript", 130},
+                                         createSumColumn("charge_label", &ArAccount::charged),
+                                         createSumColumn("pay_label", &ArAccount::paid),
+                                         createSumColumn("balance", &ArAccount::openAmount),
+                                         {.title = "sta_gridColumn", .width = 105, .text = auditStatusText},
+                                         {.field = "taRemark", .title = "remark", .width = 120, .text = displayRemark}};
+const QList<GridColumn> folioLineColumns{{"number", "account_num_gridColumn", 60},
+                                         {"genDate", "ar_posted_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                         {"createDatetime", "ar_entered_at", 125, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                                         {"createUser", "user", 70},
+                                         {"cashier", "cashier", 50},
+                                         {"taNo", "taNo", 90},
+                                         {"guestName", "guest_name", 110},
+                                         {"taDescript|taDescriptEn", "descript", 120},
+                                         createSumColumn("charge_label", &ArAccount::charged),
+                                         createSumColumn("pay_label", &ArAccount::paid),
+                                         createSumColumn("balance", &ArAccount::openAmount)};
+const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = entryMonthText},
                                      amountColumn("charge", "charge_label", 120),
                                      amountColumn("pay", "pay_label", 120),
                                      amountColumn("balance", "ar_owed", 120)};
@@ -69,27 +69,27 @@ const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = mo
 } // namespace
 
 ArAccountClient::ArAccountClient()
-    : summary(new AccountSummary)
+    : accountSummary(new AccountSummary)
     , tabs(new Tabs({{"ar_step6_title", [this] { return createEntriesPage(); }},
                      {"ar_step1_title", [this] { return createRecordPage(); }}}))
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , typeBtnBar(new ButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
     , dg(new Grid)
     , sums(new ElidedLabel)
-    , actions(new Actions<ReceivableView>(this, receivableActions(), [this] { return accountView; }))
+    , actions(new Actions<ReceivableView>(this, receivableActions(), [this] { return displayedAccount; }))
 {
     setRefreshEnable(true);
     allBtnBar->setSelectedIndex(1);
     typeBtnBar->setSelectedIndex(Entries);
-    connect(summary, &AccountSummary::linkedAccountSelected, this, [this](const QString &id) {
+    connect(accountSummary, &AccountSummary::linkedAccountSelected, this, [this](const QString &id) {
         UnsavedChanges::confirmLeave(this, {this, [=, this] { loadAccount(id); }});
     });
-    connect(summary, &AccountSummary::closePressed, this, [this] {
+    connect(accountSummary, &AccountSummary::closePressed, this, [this] {
         UnsavedChanges::confirmLeave(this, {this, [this] { container()->pop(); }});
     });
     connect(allBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
     connect(typeBtnBar, &ButtonBar::changed, this, [this] { loadEntries(); });
-    connect(dg, &Grid::rowsSelected, this, &ArAccountClient::updateSelection);
+    connect(dg, &Grid::rowsSelected, this, &ArAccountClient::updateSelectedEntries);
     connect(actions, &ActionList::done, this, [this] {
         refresh();
         OCContainer::containerOf(dg)->focusIgnoringEnter(dg); // a late key press must not run an action
@@ -101,7 +101,7 @@ ArAccountClient::ArAccountClient()
     viewButtons->setSizePolicy(sizePolicy);
     sums->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     connect(tabs, &Tabs::opened, viewButtons, [viewButtons](int tab) { viewButtons->setVisible(tab == 0); });
-    Column{summary, Row{noMargin, tabs->buttons, {viewButtons, 1}}, {tabs, 1}}.attachTo(this);
+    Column{accountSummary, Row{noMargin, tabs->buttons, {viewButtons, 1}}, {tabs, 1}}.attachTo(this);
 }
 
 QWidget *ArAccountClient::createEntriesPage()
@@ -109,7 +109,7 @@ QWidget *ArAccountClient::createEntriesPage()
     auto *page = new OCContainer;
     connect(dg, &Grid::picked, this, [this](const QVariant &row) {
         // The selection may have changed since the user pressed Enter.
-        if (!accountView.onlyOpenEntries || accountView.selectedEntries.size() != 1)
+        if (!displayedAccount.onlyOpenEntries || displayedAccount.selectedEntries.size() != 1)
             return;
         auto entry = toRecord<ArAccount>(row);
         const auto originalRemark = LineRemark::of(entry.taRemark);
@@ -129,10 +129,10 @@ QWidget *ArAccountClient::createEntriesPage()
 QWidget *ArAccountClient::createRecordPage()
 {
     auto *page = new OCContainer;
-    form = new AccountForm(page, {});
-    connect(form, &ActionList::done, this, &ArAccountClient::refresh);
-    Column{noMargin, {form->page(3), 1}}.attachTo(page);
-    form->show(accountView.account); // shows only the fields that apply to this account
+    accountForm = new AccountForm(page, {});
+    connect(accountForm, &ActionList::done, this, &ArAccountClient::refresh);
+    Column{noMargin, {accountForm->page(3), 1}}.attachTo(page);
+    accountForm->show(displayedAccount.account); // shows only the fields that apply to this account
     return page;
 }
 
@@ -150,7 +150,7 @@ void ArAccountClient::opened()
         refresh();
     });
     EventLocator::listen(EventTypes::AR_ACCOUNT_SEL, openContext(),
-                         [this](const EntryFilter &filter) { selectMatching(filter); });
+                         [this](const EntryFilter &filter) { selectMatchingEntries(filter); });
     tabs->open(0);
     loadEntries();
     dg->setFocus();
@@ -160,15 +160,15 @@ void ArAccountClient::opened()
 void ArAccountClient::closed()
 {
     allBtnBar->setSelectedIndex(1);
-    clear();
-    if (form) // the user has already agreed to discard any edits
-        form->show(accountView.account);
+    clearAccount();
+    if (accountForm) // the user has already agreed to discard any edits
+        accountForm->show(displayedAccount.account);
 }
 
 void ArAccountClient::refresh()
 {
-    if (!accountView.account.isNew())
-        loadAccount(accountView.account.id);
+    if (!displayedAccount.account.isNew())
+        loadAccount(displayedAccount.account.id);
 }
 
 void ArAccountClient::loadAccount(const QString &id)
@@ -186,52 +186,54 @@ void ArAccountClient::loadAccount(const QString &id)
 // Shows another account, or new data of the same account. Another account also clears the entries.
 void ArAccountClient::setAccount(const ArAccountDto &account)
 {
-    if (account.id != accountView.account.id)
-        clear();
-    accountView.account = account;
-    if (form && (!form->isEdited() || form->shownRecord().id != account.id))
-        form->show(account);
-    summary->showAccount(accountView);
-    summary->showLinkedAccounts(account);
+    if (account.id != displayedAccount.account.id)
+        clearAccount();
+    displayedAccount.account = account;
+    if (accountForm && (!accountForm->isEdited() || accountForm->shownRecord().id != account.id))
+        accountForm->show(account);
+    accountSummary->showAccount(displayedAccount);
+    accountSummary->showLinkedAccounts(account);
     actions->refresh();
 }
 
 void ArAccountClient::loadEntries()
 {
-    const auto view = EntryView(typeBtnBar->selectedIndex());
-    const auto &id = accountView.account.id;
-    accountView.onlyOpenEntries = view == Entries && allBtnBar->selectedIndex() == 1;
-    accountView.isLoaded = false;
-    allBtnBar->setVisible(view == Entries);
+    const auto selectedView = EntryView(typeBtnBar->selectedIndex());
+    const auto &id = displayedAccount.account.id;
+    displayedAccount.onlyOpenEntries = selectedView == Entries && allBtnBar->selectedIndex() == 1;
+    displayedAccount.isLoaded = false;
+    allBtnBar->setVisible(selectedView == Entries);
     latestEntries.discardPending();
     latestOpenEntries.discardPending();
-    if (std::exchange(listedView, view) != view) {
+    if (std::exchange(listedView, selectedView) != selectedView) {
         dg->setRows(QVariantList()); // the previous rows don't fit the new columns
-        dg->setColumns(view == Entries ? entryColumns : view == Months ? monthColumns : detailColumns);
-        updateSelection();
+        dg->setColumns(selectedView == Entries  ? openEntryColumns
+                       : selectedView == Months ? monthColumns
+                                                : folioLineColumns);
+        updateSelectedEntries();
     }
     actions->refresh();
     if (id.isEmpty())
-        return clear();
+        return clearAccount();
     // The summary and the actions need the open entries, even if the list shows others.
     ArAccountFacade::findArAccountByAccntEffective(
         {}, id, true, {openContext(), latestOpenEntries([this](const QList<ArAccount> &openEntries) {
-                           accountView.isLoaded = true;
+                           displayedAccount.isLoaded = true;
                            setOpenEntries(openEntries);
                        })});
-    const auto show = [this](const auto &rows) {
+    const auto showRows = [this](const auto &rows) {
         dg->setRows(rows);
-        updateSelection();
+        updateSelectedEntries();
     };
-    if (view == Months)
-        ArAccountFacade::findAccountAnalysisByAccount(id, 12, {openContext(), latestEntries(show)});
-    else if (view == Details)
-        ArAccountFacade::findArAccountByAccnt(id, {openContext(), latestEntries(show)});
-    else if (!accountView.onlyOpenEntries)
-        ArAccountFacade::findArAccountByAccntEffective({}, id, false, {openContext(), latestEntries(show)});
+    if (selectedView == Months)
+        ArAccountFacade::findAccountAnalysisByAccount(id, 12, {openContext(), latestEntries(showRows)});
+    else if (selectedView == Details)
+        ArAccountFacade::findArAccountByAccnt(id, {openContext(), latestEntries(showRows)});
+    else if (!displayedAccount.onlyOpenEntries)
+        ArAccountFacade::findArAccountByAccntEffective({}, id, false, {openContext(), latestEntries(showRows)});
 }
 
-void ArAccountClient::clear()
+void ArAccountClient::clearAccount()
 {
     dg->setRows(QVariantList());
     setOpenEntries({});
@@ -239,16 +241,16 @@ void ArAccountClient::clear()
 
 void ArAccountClient::setOpenEntries(const QList<ArAccount> &openEntries)
 {
-    accountView.entries = openEntries;
-    if (accountView.onlyOpenEntries)
+    displayedAccount.entries = openEntries;
+    if (displayedAccount.onlyOpenEntries)
         dg->setRows(openEntries);
-    updateSelection();
-    summary->showAccount(accountView);
+    updateSelectedEntries();
+    accountSummary->showAccount(displayedAccount);
 }
 
-void ArAccountClient::updateSelection()
+void ArAccountClient::updateSelectedEntries()
 {
-    accountView.selectedEntries =
+    displayedAccount.selectedEntries =
         typeBtnBar->selectedIndex() == Months ? QList<ArAccount>() : dg->selectedItems<ArAccount>();
     showSelectionTotals();
     actions->refresh();
@@ -256,26 +258,27 @@ void ArAccountClient::updateSelection()
 
 void ArAccountClient::showSelectionTotals()
 {
-    const auto totals = ReceivableTotals::of(accountView.selectedEntries);
-    const auto formatTotal = [](const char *caption, Money total, Money writtenOff) {
+    const auto totals = ReceivableTotals::of(displayedAccount.selectedEntries);
+    const auto formatTotalWithWrittenOff = [](const char *caption, Money total, Money writtenOff) {
         return Language::text(caption) + u' ' + total.toString() + '[' + writtenOff.toString() + ']';
     };
     if (typeBtnBar->selectedIndex() != Entries)
         return sums->clear();
-    sums->setText(QStringList{QStringLiteral("%1/%2").arg(accountView.selectedEntries.size()).arg(dg->rows().size()),
-                              formatTotal("charge_label", totals.charge, totals.chargeWrittenOff),
-                              formatTotal("pay_label", totals.pay, totals.payWrittenOff),
-                              Language::text("balance") + u' ' + totals.openAmount.toString()}
-                      .join(QStringLiteral("   ")));
+    sums->setText(
+        QStringList{QStringLiteral("%1/%2").arg(displayedAccount.selectedEntries.size()).arg(dg->rows().size()),
+                    formatTotalWithWrittenOff("charge_label", totals.charge, totals.chargeWrittenOff),
+                    formatTotalWithWrittenOff("pay_label", totals.pay, totals.payWrittenOff),
+                    Language::text("balance") + u' ' + totals.openAmount.toString()}
+            .join(QStringLiteral("   ")));
 }
 
-void ArAccountClient::selectMatching(const EntryFilter &filter)
+void ArAccountClient::selectMatchingEntries(const EntryFilter &filter)
 {
-    if (!accountView.onlyOpenEntries || accountView.entries.isEmpty())
+    if (!displayedAccount.onlyOpenEntries || displayedAccount.entries.isEmpty())
         return;
     QSet<QString> matchingIds;
-    for (const auto &entry : filter.apply(accountView.entries))
+    for (const auto &entry : filter.apply(displayedAccount.entries))
         matchingIds << entry.id.toString();
     dg->selectWhere([&](const QVariant &row) { return matchingIds.contains(toRecord<ArAccount>(row).id.toString()); });
-    updateSelection();
+    updateSelectedEntries();
 }

@@ -32,16 +32,16 @@ private:
     void setAccount(const ArAccountDto &account);
     void loadAccount(const QString &id);
     void loadEntries();
-    void clear();
-    void updateSelection();
+    void clearAccount();
+    void updateSelectedEntries();
     void showSelectionTotals();
-    void selectMatching(const EntryFilter &filter);
+    void selectMatchingEntries(const EntryFilter &filter);
 
-    ReceivableView accountView;
+    ReceivableView displayedAccount;
     EntryView listedView = Nothing;
-    AccountSummary *summary;
+    AccountSummary *accountSummary;
     Tabs *tabs;
-    AccountForm *form = nullptr; // created when its tab is opened
+    AccountForm *accountForm = nullptr; // created when its tab is opened
     ButtonBar *allBtnBar, *typeBtnBar;
     Grid *dg;
     ElidedLabel *sums;

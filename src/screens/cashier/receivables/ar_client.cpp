@@ -14,16 +14,16 @@
 
 namespace {
 
-Money amountOf(const QVariant &account, const char *field) { return value(account, field).toDouble(); }
+Money accountAmount(const QVariant &account, const char *field) { return value(account, field).toDouble(); }
 
-QVariant limitAndRemark(const QVariant &account)
+QVariant creditLimitAndRemark(const QVariant &account)
 {
     const auto remark = value(account, "remark").toString();
-    const auto limit = Language::text("credit_colon") + amountOf(account, "credit").toString();
+    const auto limit = Language::text("credit_colon") + accountAmount(account, "credit").toString();
     return remark.isEmpty() ? limit : limit + ';' + remark;
 }
 
-void openAccount(const QString &id)
+void openReceivableScreen(const QString &id)
 {
     const auto *session = UserManager::sessionContext();
     ArAccountFacade::findArByArid(id, "0",
@@ -45,14 +45,16 @@ ArClient::ArClient()
     , state(new ButtonBar({"now_using", "stop_use"}))
     , list(new ListView(
           {.source = "findMasterAr_f",
-           .columns =
-               {{"id", "account_id_gridColumn_vy_ar_manage", 70},
-                {"name|descriptEn", "descript_name_gridColumn_vy_ar_manage", 200},
-                codeColumn("ar_category", "ar_client_type", 90, "ar_category"),
-                amountColumn("balance", "balance_gridColumn_vy_ar_manage", 100),
-                {"since", "ar_owed_since", 95, GridColumn::Text, dayFormat},
-                {"dep", "ar_client_date_end_vy_ar_manage", 95, GridColumn::Text, dayFormat},
-                {.field = "remark", .title = "remark_gridColumn_vy_ar_manage", .width = 260, .text = limitAndRemark}},
+           .columns = {{"id", "account_id_gridColumn_vy_ar_manage", 70},
+                       {"name|descriptEn", "descript_name_gridColumn_vy_ar_manage", 200},
+                       codeColumn("ar_category", "ar_client_type", 90, "ar_category"),
+                       amountColumn("balance", "balance_gridColumn_vy_ar_manage", 100),
+                       {"since", "ar_owed_since", 95, GridColumn::Text, dayFormat},
+                       {"dep", "ar_client_date_end_vy_ar_manage", 95, GridColumn::Text, dayFormat},
+                       {.field = "remark",
+                        .title = "remark_gridColumn_vy_ar_manage",
+                        .width = 260,
+                        .text = creditLimitAndRemark}},
            .search = {{"ar_client_name", new QLineEdit,
                        LanguageUtil::isChinese() ? "b.name LIKE %?%" : "b.name LIKE %?% OR b.name2 LIKE %?%"},
                       {"account_id_gridColumn_vy_ar_manage", new QLineEdit, "t.id = ?"},
@@ -61,14 +63,14 @@ ArClient::ArClient()
                        "t.salesman = ?"}},
            .arrangeRows = [this](const QVariantList &accounts) { return filterAccounts(accounts); },
            .countText = "ar_accounts_counted",
-           .summaries = {sumOf("balance", [](const QVariant &account) { return amountOf(account, "balance"); })}}))
+           .summaries = {sumOf("balance", [](const QVariant &account) { return accountAmount(account, "balance"); })}}))
     , form(new AccountForm(
           this,
           {{.caption = "ar_open",
             .icon = "bill",
             .isEnabled = [](const ArAccountDto &account) { return !account.isNew(); },
             .permission = "ar!billing",
-            .call = [](const ArAccountDto &account, const CompletionHandler &) { openAccount(account.id); }},
+            .call = [](const ArAccountDto &account, const CompletionHandler &) { openReceivableScreen(account.id); }},
            quitAction<ArAccountDto>()},
           true))
 {
@@ -76,7 +78,8 @@ ArClient::ArClient()
     form->bindToList(list);
     // Highlights accounts above their credit limit.
     list->grid->setRowColour([](const QVariant &account, const QColor &defaultColour) {
-        const auto excess = ArAccountDto::amountOverLimit(amountOf(account, "balance"), amountOf(account, "credit"));
+        const auto excess =
+            ArAccountDto::amountOverLimit(accountAmount(account, "balance"), accountAmount(account, "credit"));
         return excess > Money(0) ? Theme::colour(Theme::WarningPale) : defaultColour;
     });
     connect(list->grid, &Grid::picked, form, [this] { form->run("ar_open"); });
@@ -114,9 +117,9 @@ void ArClient::loadCategories()
 QVariantList ArClient::filterAccounts(QVariantList accounts) const
 {
     const auto selectedCategory = categories.value(category->selectedIndex());
-    const bool inUse = state->selectedIndex() == 0;
+    const bool showsActiveAccounts = state->selectedIndex() == 0;
     accounts.removeIf([&](const QVariant &account) {
-        return (value(account, "sta").toString() == u"I") != inUse ||
+        return (value(account, "sta").toString() == u"I") != showsActiveAccounts ||
                (!selectedCategory.isEmpty() && value(account, "ar_category").toString() != selectedCategory);
     });
     return accounts;

@@ -15,7 +15,7 @@
 
 namespace {
 
-QString entrySummary(const ArAccount &entry)
+QString entrySummaryText(const ArAccount &entry)
 {
     const auto amount = entry.charged() + entry.paid();
     return QStringList{entry.bizDate.toString("yyyy-MM-dd"),
@@ -32,7 +32,7 @@ QString entrySummary(const ArAccount &entry)
 AbstractWnd *createEntryWindow(const ArAccount &entry, const char *title, Column &content)
 {
     auto *window = new AbstractWnd(title);
-    auto *summary = new QLabel(entrySummary(entry));
+    auto *summary = new QLabel(entrySummaryText(entry));
     setStyleClass(summary, "title");
     auto *lines = new ListView({.source =
                                     [id = entry.id.toString()](const ListQuery &, const ListCallback &show) {
@@ -51,7 +51,7 @@ AbstractWnd *createEntryWindow(const ArAccount &entry, const char *title, Column
     return window;
 }
 
-QPushButton *createBillButton(const ArAccount &entry, QWidget *window)
+QPushButton *createPrintBillButton(const ArAccount &entry, QWidget *window)
 {
     return pushButton("ar_guest_bill", window,
                       [entry] { printSettlementBill(entry.transAccnt.toDouble(), entry.closeId.toDouble()); });
@@ -62,23 +62,24 @@ QPushButton *createBillButton(const ArAccount &entry, QWidget *window)
 // The server's pairs contain only the numbers of a charge and a payment. Adds the entries that have these numbers.
 void listWriteOffPairs(const ArApplyDetailDto &example, const ListCallback &show)
 {
-    const auto fetchPairs = [=](const QList<ArAccount> &entries) {
-        const auto findEntry = [entries](const QVariant &number) {
+    const auto fetchPairsOfEntries = [=](const QList<ArAccount> &entries) {
+        const auto findEntryByNumber = [entries](const QVariant &number) {
             const auto hasNumber = [&](const ArAccount &entry) { return entry.number.toDouble() == number.toDouble(); };
             return filterRows(entries, hasNumber).value(0);
         };
-        const auto addEntries = [=](const QVariantList &pairs) {
+        const auto addEntriesToPairs = [=](const QVariantList &pairs) {
             QVariantList rows;
             for (const auto &pair : pairs) {
                 auto row = toMap(pair);
-                row.insert({{"entry", findEntry(row["number"])}, {"payment", findEntry(row["inumber"])}});
+                row.insert(
+                    {{"entry", findEntryByNumber(row["number"])}, {"payment", findEntryByNumber(row["inumber"])}});
                 rows << row;
             }
             show(rows);
         };
-        ArAccountFacade::listArApplyDetail(example, {show, addEntries});
+        ArAccountFacade::listArApplyDetail(example, {show, addEntriesToPairs});
     };
-    ArAccountFacade::findArAccountByAccnt(example.accnt.toString(), {show, fetchPairs});
+    ArAccountFacade::findArAccountByAccnt(example.accnt.toString(), {show, fetchPairsOfEntries});
 }
 
 QList<GridColumn> writeOffPairColumns()
@@ -112,7 +113,7 @@ void showReceivableEntry(const ArAccount &entry)
     content->addWidget(writeOffs, 1);
     Row buttons{};
     if (entry.isFromFolio() && entry.closeId.toDouble() > 0)
-        buttons->addWidget(createBillButton(entry, window));
+        buttons->addWidget(createPrintBillButton(entry, window));
     buttons->addStretch();
     buttons->addWidget(pushButton("close_label", window, [window] { window->close(false); }));
     content->addLayout(buttons);
@@ -129,7 +130,7 @@ void auditEntry(const ArAccount &entry, const CompletionHandler &audited)
     content->addLayout(WideForm{"remark", remark});
     const auto buttons = window->okCancel([=] {
         window->defaultButton()->setEnabled(false);
-        const auto failed = [=](const Fault &fault) {
+        const auto handleAuditError = [=](const Fault &fault) {
             window->defaultButton()->setEnabled(true);
             audited.failed()(fault);
         };
@@ -141,7 +142,7 @@ void auditEntry(const ArAccount &entry, const CompletionHandler &audited)
                                              window->close(false);
                                              audited();
                                          }},
-                                        {window, failed});
+                                        {window, handleAuditError});
     });
     content->addLayout(buttons.layout);
     content.attachTo(window->content());
@@ -165,7 +166,7 @@ void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed)
         {.source = fetchLinkedAccounts,
          .columns = {{"id", "accounts", 70}, {"name", "ar_client_name", 230}, amountColumn("balance", "ar_owed", 110)},
          .loadsWhenOpened = true});
-    const auto add = [id = account.id](const QVariant &, const CompletionHandler &done) {
+    const auto openLinkForm = [id = account.id](const QVariant &, const CompletionHandler &done) {
         auto *accountField = receivableField(id);
         (new FormDialog("ar_link", QVariantMap(),
                         {{"account", "ar_account", accountField, FieldRules{.check = required("ar_no_account")}}},
@@ -174,7 +175,7 @@ void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed)
                         }))
             ->open(done);
     };
-    auto *actions = new ListActions(list, {{.caption = "add_label", .icon = "add", .call = add},
+    auto *actions = new ListActions(list, {{.caption = "add_label", .icon = "add", .call = openLinkForm},
                                            {.caption = "delete_label",
                                             .icon = "delete",
                                             .isEnabled = [](const QVariant &row) { return row.isValid(); },

@@ -12,20 +12,20 @@
 namespace {
 
 // Finds accounts by their complete number or by a part of their name.
-bool matchesSearch(const QVariant &account, const QVariant &typed)
+bool matchesAccountSearch(const QVariant &account, const QVariant &typed)
 {
     const auto text = typed.toString();
     return text.isEmpty() || valueToText(value(account, "accnt")) == text ||
            value(account, "descript").toString().contains(text);
 }
 
-QVariant accountState(const QVariant &account)
+QVariant accountStateText(const QVariant &account)
 {
-    const bool isUsed = value(account, "sta").toString() == u"I";
-    return Language::text(isUsed ? "now_using" : "stop_use");
+    const bool isAccountActive = value(account, "sta").toString() == u"I";
+    return Language::text(isAccountActive ? "now_using" : "stop_use");
 }
 
-QVariant groupEntryRemark(const QVariant &entry)
+QVariant entryRemarkText(const QVariant &entry)
 {
     return displayRemark(QVariantMap{{"taRemark", value(entry, "ta_remark")}});
 }
@@ -49,7 +49,7 @@ void showAccountEntries(const QVariant &account)
                                   amountColumn("pay9", "hexiao_gridColumn", 75),
                                   amountColumn("balance9", "balance", 75),
                                   {"ta_no", "taNo", 85},
-                                  {.field = "ta_remark", .title = "remark", .width = 80, .text = groupEntryRemark},
+                                  {.field = "ta_remark", .title = "remark", .width = 80, .text = entryRemarkText},
                                   {"create_user", "user", 55}},
                       .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(975), Theme::size(470));
@@ -66,14 +66,14 @@ GrpArClient::GrpArClient()
            .columns = {{"accnt", "account_id_gridColumn_vy_ar_manage", 80},
                        {"coding", "ar_client_bianhao", 80},
                        {"descript", "ar_step_1_name", 220},
-                       {.title = "status", .width = 75, .text = accountState},
+                       {.title = "status", .width = 75, .text = accountStateText},
                        {"arr", "ar_client_date_begin", 95, GridColumn::Text, dayFormat},
                        {"dep", "ar_client_date_end", 95, GridColumn::Text, dayFormat},
                        amountColumn("credit", "credit_label", 100),
                        amountColumn("amount", "balance", 100),
                        {"remark", "remark", 180}},
            .identity = "accnt",
-           .search = {{.caption = "ar_account", .field = new QLineEdit, .matches = matchesSearch}},
+           .search = {{.caption = "ar_account", .field = new QLineEdit, .matches = matchesAccountSearch}},
            .countText = "ar_accounts_counted"}))
 {
     setRefreshEnable(true);

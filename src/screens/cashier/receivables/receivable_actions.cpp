@@ -37,7 +37,7 @@ using View = ReceivableView;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
-bool isActive(const View &view) { return view.isActive(); }
+bool isAccountActive(const View &view) { return view.isActive(); }
 // Entries can't be changed while the list also contains settled entries.
 bool isActiveWithOpenEntries(const View &view) { return view.isActive() && view.onlyOpenEntries; }
 // While the list is loading, the selected entries may be outdated.
@@ -46,23 +46,23 @@ bool hasSelection(const View &view) { return !view.selectedEntries.isEmpty(); }
 
 // Returns the codes of charges. With `withPayments`, also returns the codes of payments, except phone payments, which
 // can't be refunded here.
-QList<CodeTransaction> postingCodes(bool withPayments)
+QList<CodeTransaction> fetchPostingCodes(bool withPayments)
 {
     auto payments = withPayments ? LocalDBUtil::getCodeTransactionPay(true, false, "A") : QList<CodeTransaction>();
     payments.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) == PaymentKind::MobilePayment; });
     return LocalDBUtil::getCodeTransactionCharge(true, "A") + payments;
 }
 
-SuggestDataInput *postingCodeField(const CodeList &list, bool withPayments = false)
+SuggestDataInput *createPostingCodeField(const CodeList &list, bool withPayments = false)
 {
-    auto *field = new SuggestDataInput(list, [withPayments] { return postingCodes(withPayments); });
+    auto *field = new SuggestDataInput(list, [withPayments] { return fetchPostingCodes(withPayments); });
     field->waitsForRecord = true;
     return field;
 }
 
 // Charges or refunds a card at the terminal. A refund goes to the card that has paid. If the user has selected
 // payments, these are refunded first.
-void postAtTerminal(const View &view, const ArAccount &entry, const CompletionHandler &posted)
+void postPaymentAtTerminal(const View &view, const ArAccount &entry, const CompletionHandler &posted)
 {
     QList<Account> folioLines;
     QList<Num> selectedIds;
@@ -84,17 +84,18 @@ void postAtTerminal(const View &view, const ArAccount &entry, const CompletionHa
 }
 
 // Returns the action that posts a charge or a correction. Corrections may be negative and need a reason.
-std::function<void(const View &, const CompletionHandler &)> postingAction(bool isCorrection)
+std::function<void(const View &, const CompletionHandler &)> createPostingAction(bool isCorrection)
 {
     return [isCorrection](const View &view, const CompletionHandler &done) {
-        auto *code = postingCodeField(SuggestTransaction, isCorrection);
-        auto *amount = new NumericTextinput;
+        auto *codeInput = createPostingCodeField(SuggestTransaction, isCorrection);
+        auto *amountInput = new NumericTextinput;
         if (isCorrection)
-            setPlaceholder(amount, "adjust_example");
-        const auto showsReason = [isCorrection] { return isCorrection; };
-        const auto send = [=, startedAt = newTimestamp()](const QVariantMap &typed, const CompletionHandler &posted) {
-            auto entry = ReceivableChanges::toEntry(view.account.id, code->selectedItem<CodeTransaction>(),
-                                                    amount->value(), startedAt);
+            setPlaceholder(amountInput, "adjust_example");
+        const auto isReasonShown = [isCorrection] { return isCorrection; };
+        const auto sendPosting = [=, startedAt = newTimestamp()](const QVariantMap &typed,
+                                                                 const CompletionHandler &posted) {
+            auto entry = ReceivableChanges::toEntry(view.account.id, codeInput->selectedItem<CodeTransaction>(),
+                                                    amountInput->value(), startedAt);
             for (const auto &[field, name] : {std::pair(&ArAccount::guestName, "guestName"),
                                               {&ArAccount::rmno, "rmno"},
                                               {&ArAccount::taNo, "taNo"},
@@ -102,24 +103,26 @@ std::function<void(const View &, const CompletionHandler &)> postingAction(bool 
                                               {&ArAccount::taRemark, "taRemark"}})
                 entry.*field = typed[name].toString();
             if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
-                postAtTerminal(view, entry, posted);
+                postPaymentAtTerminal(view, entry, posted);
             else
                 ReceivableChanges::post(entry, {}, posted, posted);
         };
         (new FormDialog(isCorrection ? "folio_adjust" : "ar_step4_title", QVariantMap(),
-                        {{"code", isCorrection ? "code" : "charge_code_colon", code,
+                        {{"code", isCorrection ? "code" : "charge_code_colon", codeInput,
                           FieldRules{.check = required("fee_code_not_null"), .unknownCodeError = "fee_code_not_null"}},
-                         {"amount", "money_colon", amount,
-                          FieldRules{.check = required(
-                                         isCorrection ? "enter_amount" : "above_zero",
-                                         [=] { return isCorrection ? amount->value() != 0 : amount->value() > 0; })}},
+                         {"amount", "money_colon", amountInput,
+                          FieldRules{.check = required(isCorrection ? "enter_amount" : "above_zero",
+                                                       [=] {
+                                                           return isCorrection ? amountInput->value() != 0
+                                                                               : amountInput->value() > 0;
+                                                       })}},
                          {"reason", "folio_reason", new QLineEdit,
-                          FieldRules{.check = required("folio_reason_missing"), .isShown = showsReason}},
+                          FieldRules{.check = required("folio_reason_missing"), .isShown = isReasonShown}},
                          {"guestName", "guest_name", new QLineEdit},
                          {"rmno", "room_no", new QLineEdit},
                          {"taNo", "taNo", new QLineEdit},
                          {"taRemark", "remark", new QLineEdit}},
-                        send))
+                        sendPosting))
             ->open(done);
     };
 }
@@ -135,14 +138,14 @@ QString invoicedEntriesWarning(const View &view)
                            : LanguageUtil::getMessage(Language::text("ar_transfer_invoiced"), sum.toString());
 }
 
-void transfer(const View &view, const CompletionHandler &done)
+void openEntryTransferForm(const View &view, const CompletionHandler &done)
 {
     QVariantList ids;
     for (const auto &entry : view.selectedEntries)
         ids << entry.id.toString();
-    auto *targetAccount = receivableField(view.account.id);
+    auto *targetAccountInput = receivableField(view.account.id);
     (new FormDialog("trans_ar_account_info", QVariantMap(),
-                    {{"account", "ar_account", targetAccount, FieldRules{.check = required("ar_no_account")}},
+                    {{"account", "ar_account", targetAccountInput, FieldRules{.check = required("ar_no_account")}},
                      {"remark", "remark", new QLineEdit}},
                     [ids](const QVariantMap &typed, const CompletionHandler &moved) {
                         ArAccountFacade::updateArDetailById(ids, typed["account"].toString(),
@@ -153,41 +156,41 @@ void transfer(const View &view, const CompletionHandler &done)
 
 // Marks the entries as audited, one after the other. The user has to confirm each bill of an outlet. Calls `done` even
 // after an error, to load the entries again.
-void auditAll(QList<ArAccount> remaining, const CompletionHandler &done)
+void auditRemainingEntries(QList<ArAccount> remaining, const CompletionHandler &done)
 {
     if (remaining.isEmpty())
         return done();
     const auto entry = remaining.takeFirst();
-    const Callback<> next{sessionContext(), [=] { auditAll(remaining, done); }};
-    const Callback<Fault> stop{sessionContext(), [done](const Fault &fault) {
-                                   MivoUtil::showFaultMessage(fault);
-                                   done();
-                               }};
+    const Callback<> auditNext{sessionContext(), [=] { auditRemainingEntries(remaining, done); }};
+    const Callback<Fault> stopAuditing{sessionContext(), [done](const Fault &fault) {
+                                           MivoUtil::showFaultMessage(fault);
+                                           done();
+                                       }};
     if (!entry.isFromOutlet())
         return ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                                UserManager::getUserCode(), QString::number(UserManager::getCashier()),
-                                               "", next, stop);
+                                               "", auditNext, stopAuditing);
     TheAlert::show(Language::text("is_sure_shenhe") + '\n' + entry.charged().toString() + ' ' +
                        displayRemark(QVariant::fromValue(entry)),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {sessionContext(), [=](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
-                            ArFacadeService::updateShenhePos(entry.id.toString(), next, stop);
+                            ArFacadeService::updateShenhePos(entry.id.toString(), auditNext, stopAuditing);
                         else
                             done();
                     }});
 }
 
-void audit(const View &view, const CompletionHandler &done)
+void auditSelectedEntries(const View &view, const CompletionHandler &done)
 {
     const auto entries = view.unauditedEntries();
     if (view.selectedEntries.size() == 1 && !entries[0].isFromOutlet())
         auditEntry(entries[0], done);
     else
-        auditAll(entries, done);
+        auditRemainingEntries(entries, done);
 }
 
-void selectEntries(const View &view, const CompletionHandler &)
+void openEntryFilterForm(const View &view, const CompletionHandler &)
 {
     EntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
@@ -213,13 +216,13 @@ void selectEntries(const View &view, const CompletionHandler &)
         ->open();
 }
 
-void printStatement(const View &view, const CompletionHandler &)
+void printAccountStatement(const View &view, const CompletionHandler &)
 {
-    QVariantList numbers;
-    QStringList numberTexts;
+    QVariantList entryNumbers;
+    QStringList entryNumberTexts;
     for (const auto &entry : view.selectedEntries) {
-        numbers << entry.number.toLongLong();
-        numberTexts << entry.number;
+        entryNumbers << entry.number.toLongLong();
+        entryNumberTexts << entry.number;
     }
     const auto &account = view.account;
     BillPrintWndPM::printBill(
@@ -232,27 +235,27 @@ void printStatement(const View &view, const CompletionHandler &)
           {"AR_LINK_MEN", account.linkman},
           {"AR_PHONE", account.phone},
           {"CURRENT_USER", UserManager::getUserCode()},
-          {"VARO_AR_BILL_KEY", numberTexts.join(u',')}},
+          {"VARO_AR_BILL_KEY", entryNumberTexts.join(u',')}},
          "arCheckoutBill",
          bindSqlValues(u"a.hotel_id = ? and a.hotel_group_id = ? and a.ar_accnt = ? and a.ar_inumber "
                        u"in (?)",
                        {UserManager::getHotelId().toId(), UserManager::getHotelGroupId().toId(), account.id,
-                        QVariant(numbers)})});
+                        QVariant(entryNumbers)})});
 }
 
 // Lists the amounts held on cards for this account.
-QWidget *createHoldList(const ArAccountDto &account)
+QWidget *createCardHoldList(const ArAccountDto &account)
 {
-    const auto fetchHolds = [id = Num(account.id.toDouble())](const ListQuery &, const ListCallback &show) {
+    const auto fetchCardHolds = [id = Num(account.id.toDouble())](const ListQuery &, const ListCallback &show) {
         Deposits::fetchHolds({id}, show, {}, "A");
     };
-    const auto release = [name = account.name](const QVariant &row, const CompletionHandler &done) {
-        const auto released =
+    const auto releaseCardHold = [name = account.name](const QVariant &row, const CompletionHandler &done) {
+        const auto handleReleased =
             done.after([] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // updates the balance
-        CardHolds::release(toRecord<Accredit>(row), name, released, released.failed());
+        CardHolds::release(toRecord<Accredit>(row), name, handleReleased, handleReleased.failed());
     };
     const auto cardNo = [](const QVariant &row) { return maskNumbers(value(row, "cardNo").toString()); };
-    auto *list = new ListView({.source = fetchHolds,
+    auto *list = new ListView({.source = fetchCardHolds,
                                .columns = {{"createDatetime", "datetime", 110, GridColumn::Text, "YY-MM-DD JJ:NN"},
                                            {.field = "cardNo", .title = "card_no", .width = 150, .text = cardNo},
                                            amountColumn("amount", "amount", 90),
@@ -270,7 +273,7 @@ QWidget *createHoldList(const ArAccountDto &account)
                   return LanguageUtil::getMessage(Language::text("ar_release_sure"),
                                                   toRecord<Accredit>(row).description());
               },
-          .call = release}});
+          .call = releaseCardHold}});
     list->setMinimumSize(Theme::size(480), Theme::size(130));
     auto *panel = new QWidget;
     Column{noMargin, list, Row{noMargin, stretch, new ActionBar(actions)}}.attachTo(panel);
@@ -278,20 +281,20 @@ QWidget *createHoldList(const ArAccountDto &account)
 }
 
 // Holds an amount on a card. This increases the credit limit of the account.
-void holdCardAmount(const View &view, const CompletionHandler &done)
+void openCardHoldForm(const View &view, const CompletionHandler &done)
 {
-    auto *paymentField =
+    auto *paymentCodeInput =
         new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.normal = false}); });
-    auto *amount = new NumericTextinput;
-    const auto code = [paymentField] {
-        return toRecord<CodeTransaction>(value(paymentField->selectedItem(), "preTa"));
+    auto *amountInput = new NumericTextinput;
+    const auto selectedPaymentCode = [paymentCodeInput] {
+        return toRecord<CodeTransaction>(value(paymentCodeInput->selectedItem(), "preTa"));
     };
-    const auto send = [=, account = view.account.id, startedAt = newTimestamp()](const QVariantMap &typed,
-                                                                                 const CompletionHandler &held) {
+    const auto sendHold = [=, account = view.account.id, startedAt = newTimestamp()](const QVariantMap &typed,
+                                                                                     const CompletionHandler &held) {
         FMasterDto payer;
         payer.masterBase.id = account.toDouble();
-        auto hold = Deposits::toHold(payer, {.code = code(),
-                                             .amount = amount->value(),
+        auto hold = Deposits::toHold(payer, {.code = selectedPaymentCode(),
+                                             .amount = amountInput->value(),
                                              .cardNo = typed["cardNo"].toString(),
                                              .authNo = typed["authNo"].toString(),
                                              .remark = typed["remark"].toString(),
@@ -299,40 +302,41 @@ void holdCardAmount(const View &view, const CompletionHandler &done)
         hold.accntType = "A";
         Deposits::postHold(hold, held, held);
     };
-    auto *dialog =
-        new FormDialog("ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
-                       {{"way", "payment_colon", paymentField,
-                         FieldRules{.check = required("select_pay_type", [=] { return !code().code.isEmpty(); })}},
-                        {"amount", "money_colon", amount,
-                         FieldRules{.check = required("above_zero", [=] { return amount->value() > 0; })}},
-                        {"cardNo", "card_no_colon", new QLineEdit},
-                        {"authNo", "simple_m_creditNo", new QLineEdit},
-                        {"remark", "remark", new QLineEdit}},
-                       send);
-    dialog->insertAbove(createHoldList(view.account));
+    auto *dialog = new FormDialog(
+        "ar_hold", QVariantMap{{"way", LocalDBUtil::getCreditWayItem()}},
+        {{"way", "payment_colon", paymentCodeInput,
+          FieldRules{.check = required("select_pay_type", [=] { return !selectedPaymentCode().code.isEmpty(); })}},
+         {"amount", "money_colon", amountInput,
+          FieldRules{.check = required("above_zero", [=] { return amountInput->value() > 0; })}},
+         {"cardNo", "card_no_colon", new QLineEdit},
+         {"authNo", "simple_m_creditNo", new QLineEdit},
+         {"remark", "remark", new QLineEdit}},
+        sendHold);
+    dialog->insertAbove(createCardHoldList(view.account));
     dialog->open(done);
-    paymentField->setFocus(Qt::PopupFocusReason);
+    paymentCodeInput->setFocus(Qt::PopupFocusReason);
 }
 
-void editAllowedCharges(const View &view, const CompletionHandler &done)
+void openAllowedChargesForm(const View &view, const CompletionHandler &done)
 {
     const auto account = view.account.id;
-    const auto edit = [=](const QList<ArAccountSub> &restrictions) {
+    const auto openRestrictionsForm = [=](const QList<ArAccountSub> &restrictions) {
         const auto codes =
             restrictions.isEmpty() || restrictions[0].taCodes == u'*' ? QString() : restrictions[0].taCodes;
-        auto *hint = new QLabel;
-        setText(hint, "ar_allow_hint");
-        setStyleClass(hint, "muted");
-        (new FormDialog("ar_allow", QVariantMap{{"codes", codes}},
-                        {{"codes", "ar_allow", postingCodeField(SuggestMultCodeDescript), FieldRules{.wide = true}},
-                         {"", nullptr, hint, FieldRules{.wide = true}}},
-                        [account](const QVariantMap &typed, const CompletionHandler &saved) {
-                            const auto codes = typed["codes"].toString();
-                            ArAccountFacade::updateSubPosting(account, codes.isEmpty() ? "*" : codes, saved);
-                        }))
+        auto *emptyListHint = new QLabel;
+        setText(emptyListHint, "ar_allow_hint");
+        setStyleClass(emptyListHint, "muted");
+        (new FormDialog(
+             "ar_allow", QVariantMap{{"codes", codes}},
+             {{"codes", "ar_allow", createPostingCodeField(SuggestMultCodeDescript), FieldRules{.wide = true}},
+              {"", nullptr, emptyListHint, FieldRules{.wide = true}}},
+             [account](const QVariantMap &typed, const CompletionHandler &saved) {
+                 const auto codes = typed["codes"].toString();
+                 ArAccountFacade::updateSubPosting(account, codes.isEmpty() ? "*" : codes, saved);
+             }))
             ->open(done);
     };
-    ArAccountFacade::findAraccountSubByAccntId(account, {sessionContext(), edit});
+    ArAccountFacade::findAraccountSubByAccntId(account, {sessionContext(), openRestrictionsForm});
 }
 
 } // namespace
@@ -340,7 +344,11 @@ void editAllowedCharges(const View &view, const CompletionHandler &done)
 const QList<Action<ReceivableView>> &receivableActions()
 {
     static const QList<Action<View>> table{
-        {.caption = "ar_pay", .keys = 'O', .isEnabled = isActive, .permission = "ar!posting", .call = receivePayment},
+        {.caption = "ar_pay",
+         .keys = 'O',
+         .isEnabled = isAccountActive,
+         .permission = "ar!posting",
+         .call = receivePayment},
         {.caption = "hexiao_lable",
          .keys = 'W',
          .isEnabled = isActiveAndLoaded,
@@ -359,17 +367,17 @@ const QList<Action<ReceivableView>> &receivableActions()
                             : LanguageUtil::getMessage(Language::text("ar_audit_sure"), int(entries.size()),
                                                        ReceivableTotals::of(entries).openAmount.toString());
              },
-         .call = audit},
-        {.caption = "ar_statement", .keys = 'F', .isEnabled = hasSelection, .call = printStatement},
+         .call = auditSelectedEntries},
+        {.caption = "ar_statement", .keys = 'F', .isEnabled = hasSelection, .call = printAccountStatement},
         {.caption = "ar_select",
          .keys = 'K',
          .isEnabled = [](const View &view) { return view.onlyOpenEntries; },
-         .call = selectEntries},
+         .call = openEntryFilterForm},
         {.caption = "ar_post",
          .keys = 'E',
-         .isEnabled = isActive,
+         .isEnabled = isAccountActive,
          .permission = "ar!posting",
-         .call = postingAction(false)},
+         .call = createPostingAction(false)},
         {.caption = "hexiao_history_lable",
          .keys = 'Y',
          .call = [](const View &view, const CompletionHandler &done) { showWriteOffs(view.account.id, done); }},
@@ -379,18 +387,22 @@ const QList<Action<ReceivableView>> &receivableActions()
          .permission = "ar!transfer",
          .refusalReason = [](const View &view) { return view.transferError(); },
          .question = invoicedEntriesWarning,
-         .call = transfer},
+         .call = openEntryTransferForm},
         {.caption = "ar_behind_entry",
          .keys = 'D',
          .isEnabled =
              [](const View &view) { return view.selectedEntries.size() == 1 && view.selectedEntries[0].isAudited(); },
          .call = [](const View &view, const CompletionHandler &) { showReceivableEntry(view.selectedEntries[0]); }},
-        {.caption = "scan_pay", .keys = 'Q', .isEnabled = isActive, .call = receivePhonePayment, .isInMoreMenu = true},
+        {.caption = "scan_pay",
+         .keys = 'Q',
+         .isEnabled = isAccountActive,
+         .call = receivePhonePayment,
+         .isInMoreMenu = true},
         {.caption = "folio_adjust",
          .keys = 'J',
          .isEnabled = isActiveWithOpenEntries,
          .permission = "ar!adjust",
-         .call = postingAction(true),
+         .call = createPostingAction(true),
          .isInMoreMenu = true},
         {.caption = "invoice",
          .call =
@@ -401,19 +413,19 @@ const QList<Action<ReceivableView>> &receivableActions()
         {.caption = "ar_hold",
          .permission = "ar!credit!handle",
          .refusalReason = [](const View &view) { return view.isActive() ? "" : "ar_hold_stopped"; },
-         .call = holdCardAmount,
+         .call = openCardHoldForm,
          .isInMoreMenu = true},
         {.caption = "ar_allow",
-         .isEnabled = isActive,
+         .isEnabled = isAccountActive,
          .permission = "ar!lock!query",
-         .call = editAllowedCharges,
+         .call = openAllowedChargesForm,
          .isInMoreMenu = true},
         {.caption = "ar_link",
-         .isEnabled = isActive,
+         .isEnabled = isAccountActive,
          .call = [](const View &view, const CompletionHandler &done) { showLinkedAccounts(view.account, done); },
          .isInMoreMenu = true},
         {.caption = "ar_rebuild",
-         .isEnabled = isActive,
+         .isEnabled = isAccountActive,
          .permission = "ar!rebuild",
          .call = [](const View &view,
                     const CompletionHandler &done) { ArFacadeService::updateRebuildAr(view.account.id, done); },

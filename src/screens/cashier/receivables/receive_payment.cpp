@@ -23,98 +23,98 @@ public:
     // Suggests `selectedAmount`, the total of the selected entries. If it is 0, suggests the amount due.
     ReceivePaymentWnd(const ArAccountDto &account, Money selectedAmount, bool byPhone, const CompletionHandler &done)
         : AbstractWnd("ar_pay")
-        , payWay(byPhone ? ScanPayUtils::getScanPayCodes().value(0) : account.payCode)
-        , onDone(done)
-        , payment(new PaymentForm)
-        , owed(account.amountOwed())
+        , paymentCode(byPhone ? ScanPayUtils::getScanPayCodes().value(0) : account.payCode)
+        , onPaymentReceived(done)
+        , paymentForm(new PaymentForm)
+        , amountOwed(account.amountOwed())
         , selectedAmount(selectedAmount)
-        , unselectedAmount(selectedAmount > Money(0) ? std::max(Money(0), owed - selectedAmount) : Money(0))
+        , unselectedAmount(selectedAmount > Money(0) ? std::max(Money(0), amountOwed - selectedAmount) : Money(0))
         , owedLabel(new TextLabel("ar_owed"))
-        , note(new QLabel)
+        , resultLabel(new QLabel)
     {
         payer.masterBase.id = account.id.toDouble();
         setStyleClass(owedLabel->value, "title");
-        setStyleClass(note, "muted");
-        note->setWordWrap(true);
-        payment->setMinimumWidth(Theme::size(680));
-        payment->onlyPhonePayments = byPhone;
-        Column{owedLabel, payment, note, okCancel([this] {
-                   payment->confirm(payer, {this, [this] { fetchBalance([this] { submitPayment(); }); }});
+        setStyleClass(resultLabel, "muted");
+        resultLabel->setWordWrap(true);
+        paymentForm->setMinimumWidth(Theme::size(680));
+        paymentForm->onlyPhonePayments = byPhone;
+        Column{owedLabel, paymentForm, resultLabel, okCancel([this] {
+                   paymentForm->confirm(payer, {this, [this] { fetchBalance([this] { submitPayment(); }); }});
                })}
             .attachTo(content());
-        owedLabel->setText(owed.toString());
-        payment->startPayment(PaymentForm::Receivable, suggestedAmount(), payWay);
+        owedLabel->setText(amountOwed.toString());
+        paymentForm->startPayment(PaymentForm::Receivable, suggestedAmount(), paymentCode);
         TypeAhead::protectPaymentForm(this);
         connect(CardPayments::instance(), &CardPayments::resolved, this,
                 [this](const CardPayment &cardPayment, bool isPosted) {
-                    if (cardPayment.accnt() != payer.masterBase.id || !payment->isEnabled())
+                    if (cardPayment.accnt() != payer.masterBase.id || !paymentForm->isEnabled())
                         return;
-                    note->clear(); // removes the message that the result is unknown
-                    if (isPosted)  // the earlier payment has succeeded
-                        payment->startPayment(PaymentForm::Receivable, suggestedAmount(), payWay);
+                    resultLabel->clear(); // removes the message that the result is unknown
+                    if (isPosted)         // the earlier payment has succeeded
+                        paymentForm->startPayment(PaymentForm::Receivable, suggestedAmount(), paymentCode);
                     fetchBalance();
                 });
     }
-    void setInitialFocus() override { payment->focusAmount(); } // or the field for the code on the guest's phone
+    void setInitialFocus() override { paymentForm->focusAmount(); } // or the field for the code on the guest's phone
 
 private:
     // Returns the amount due for the selected entries. If another payment has arrived meanwhile, it may have been for
     // these entries, so it reduces the amount. A new charge doesn't increase the amount.
     Money suggestedAmount() const
     {
-        const auto rest = std::max(Money(0), owed - unselectedAmount);
-        return selectedAmount > Money(0) ? std::min(selectedAmount, rest) : rest;
+        const auto remainingAmount = std::max(Money(0), amountOwed - unselectedAmount);
+        return selectedAmount > Money(0) ? std::min(selectedAmount, remainingAmount) : remainingAmount;
     }
 
     void fetchBalance(const std::function<void()> &proceed = {})
     {
         const auto handleReply = [=, this](const QList<ArAccountDto> &found) {
             const auto newBalance = found.value(0).amountOwed();
-            if (std::exchange(owed, newBalance) == newBalance)
+            if (std::exchange(amountOwed, newBalance) == newBalance)
                 return proceed ? proceed() : void();
-            owedLabel->setText(owed.toString());
+            owedLabel->setText(amountOwed.toString());
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // also updates the screen behind this window
-            payment->setDue(suggestedAmount());
+            paymentForm->setDue(suggestedAmount());
             if (proceed)
-                note->setText(suggestedAmount() > Money(0) ? Language::text("settle_changed") : QString());
+                resultLabel->setText(suggestedAmount() > Money(0) ? Language::text("settle_changed") : QString());
             TypeAhead::protectPaymentForm(this); // the user hasn't seen the new amount yet
-            payment->focusAmountIgnoringEnter();
+            paymentForm->focusAmountIgnoringEnter();
         };
         ArAccountFacade::findArByArid(payer.masterBase.id.toString(), "0", {this, latestBalance(handleReply)},
-                                      {this, [this](const Fault &fault) { note->setText(faultText(fault)); }});
+                                      {this, [this](const Fault &fault) { resultLabel->setText(faultText(fault)); }});
     }
 
     void submitPayment()
     {
-        const PaymentForm::Callbacks answers{{this,
-                                              [this](const QList<Num> &) {
-                                                  close(false);
-                                                  onDone();
-                                              }},
-                                             {this, [this](const QString &error) {
-                                                  setPaymentInProgress(false);
-                                                  note->setText(error);
-                                                  payment->focusAmountIgnoringEnter();
-                                                  TypeAhead::protectPaymentForm(
-                                                      this);      // earlier key presses must not pay again
-                                                  fetchBalance(); // the payment may have arrived despite the error
-                                              }}};
-        setPaymentInProgress(payment->submitPayment(payer, answers));
+        const PaymentForm::Callbacks paymentCallbacks{
+            {this,
+             [this](const QList<Num> &) {
+                 close(false);
+                 onPaymentReceived();
+             }},
+            {this, [this](const QString &error) {
+                 setPaymentInProgress(false);
+                 resultLabel->setText(error);
+                 paymentForm->focusAmountIgnoringEnter();
+                 TypeAhead::protectPaymentForm(this); // earlier key presses must not pay again
+                 fetchBalance();                      // the payment may have arrived despite the error
+             }}};
+        setPaymentInProgress(paymentForm->submitPayment(payer, paymentCallbacks));
     }
 
     void setPaymentInProgress(bool isInProgress)
     {
-        payment->setEnabled(!isInProgress);
+        paymentForm->setEnabled(!isInProgress);
         defaultButton()->setEnabled(!isInProgress);
     }
 
-    const QString payWay;
-    const CompletionHandler onDone;
-    PaymentForm *const payment;
-    Money owed;
-    const Money selectedAmount, unselectedAmount; // parts of `owed`, if entries are selected
+    const QString paymentCode;
+    const CompletionHandler onPaymentReceived;
+    PaymentForm *const paymentForm;
+    Money amountOwed;
+    const Money selectedAmount, unselectedAmount; // parts of `amountOwed`, if entries are selected
     TextLabel *const owedLabel;
-    QLabel *const note;
+    QLabel *const resultLabel;
     FMasterDto payer;
     StaleReplyFilter latestBalance;
 };

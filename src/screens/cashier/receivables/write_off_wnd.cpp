@@ -31,7 +31,7 @@ class WriteOffWnd : public AbstractWnd
 public:
     WriteOffWnd(const QList<ArAccount> &entries, const WriteOff &selection, const CompletionHandler &written)
         : AbstractWnd("hexiao_lable")
-        , writeOff(entries)
+        , writeOffPlan(entries)
         , hasSelectedCharges(!selection.charges.isEmpty())
         , paymentsTotal(new TextLabel("pay_label"))
         , coveredTotal(new TextLabel("ar_write_off_part"))
@@ -54,42 +54,42 @@ public:
         setStyleClass(uncoveredTotal->value, "title");
         setText(noPaymentWarning, "ar_write_off_choose");
         setStyleClass(noPaymentWarning, "warning");
-        payments->setRows(toGridRows(writeOff.payments));
-        charges->setRows(toGridRows(writeOff.charges));
+        payments->setRows(toGridRows(writeOffPlan.payments));
+        charges->setRows(toGridRows(writeOffPlan.charges));
         payments->setEditTriggers(QAbstractItemView::AnyKeyPressed); // so that the check boxes can be clicked
         payments->setMinimumSize(Theme::size(760), Theme::size(110));
         payments->setMaximumHeight(Theme::size(130));
         charges->setMinimumHeight(Theme::size(290));
         connect(payments, &Grid::edited, this, [this](int row, const QByteArray &) {
-            const auto editedRow = payments->model()->row(row);
-            writeOff.setUsed(value(editedRow, "index").toInt(), value(editedRow, "used").toString() == u"T");
+            const auto paymentRow = payments->model()->row(row);
+            writeOffPlan.setUsed(value(paymentRow, "index").toInt(), value(paymentRow, "used").toString() == u"T");
             coverSelectedCharges();
         });
         connect(charges, &Grid::edited, this, [this](int row, const QByteArray &field) {
-            const auto editedRow = charges->model()->row(row);
-            const int charge = value(editedRow, "index").toInt();
+            const auto chargeRow = charges->model()->row(row);
+            const int chargeIndex = value(chargeRow, "index").toInt();
             if (field == "part")
-                writeOff.cover(charge, value(editedRow, "part").toDouble());
+                writeOffPlan.cover(chargeIndex, value(chargeRow, "part").toDouble());
             else
-                writeOff.cover(charge, value(editedRow, "used").toString() == u"T"
-                                           ? writeOff.charges[charge].openAmount()
-                                           : Money(0));
+                writeOffPlan.cover(chargeIndex, value(chargeRow, "used").toString() == u"T"
+                                                    ? writeOffPlan.charges[chargeIndex].openAmount()
+                                                    : Money(0));
             updateGrids();
         });
-        Row sums{paymentsTotal,
-                 coveredTotal,
-                 uncoveredTotal,
-                 noPaymentWarning,
-                 stretch,
-                 pushButton("ar_write_off_oldest", this, [this] {
-                     writeOff.coverOldest();
-                     updateGrids();
-                 })};
-        sums->setSpacing(Theme::size(2 * Theme::Gap));
-        Column{payments, charges, sums, okCancel([=, this] { send(written); })}.attachTo(content());
-        for (int payment = 0; payment < writeOff.payments.size(); ++payment)
-            writeOff.setUsed(payment, !selection.payments.isEmpty() || writeOff.payments.size() == 1);
-        quitBtn = writeOff.usedPaymentTotal() > Money(0) ? charges : payments;
+        Row totalsRow{paymentsTotal,
+                      coveredTotal,
+                      uncoveredTotal,
+                      noPaymentWarning,
+                      stretch,
+                      pushButton("ar_write_off_oldest", this, [this] {
+                          writeOffPlan.coverOldest();
+                          updateGrids();
+                      })};
+        totalsRow->setSpacing(Theme::size(2 * Theme::Gap));
+        Column{payments, charges, totalsRow, okCancel([=, this] { sendWriteOff(written); })}.attachTo(content());
+        for (int payment = 0; payment < writeOffPlan.payments.size(); ++payment)
+            writeOffPlan.setUsed(payment, !selection.payments.isEmpty() || writeOffPlan.payments.size() == 1);
+        quitBtn = writeOffPlan.usedPaymentTotal() > Money(0) ? charges : payments;
         coverSelectedCharges();
     }
 
@@ -118,7 +118,7 @@ private:
     void coverSelectedCharges()
     {
         if (hasSelectedCharges)
-            writeOff.coverOldest();
+            writeOffPlan.coverOldest();
         updateGrids();
     }
 
@@ -128,37 +128,37 @@ private:
             for (int row = 0; row < grid->model()->rowCount(); ++row) {
                 const auto &gridRow = grid->model()->row(row);
                 const int index = value(gridRow, "index").toInt();
-                const auto coveredAmount = grid == charges ? writeOff.covered(index) : Money(0);
-                const QString used =
-                    coveredAmount > Money(0) || (grid == payments && writeOff.isUsed(index)) ? "T" : "F";
+                const auto coveredAmount = grid == charges ? writeOffPlan.covered(index) : Money(0);
+                const QString isUsedFlag =
+                    coveredAmount > Money(0) || (grid == payments && writeOffPlan.isUsed(index)) ? "T" : "F";
                 const auto amount = coveredAmount == Money(0) ? Money() : coveredAmount;
                 if (value(gridRow, "part").value<Money>() != amount)
                     grid->model()->setValue(row, "part", QVariant::fromValue(amount));
-                if (value(gridRow, "used").toString() != used)
-                    grid->model()->setValue(row, "used", used);
+                if (value(gridRow, "used").toString() != isUsedFlag)
+                    grid->model()->setValue(row, "used", isUsedFlag);
             }
-        paymentsTotal->setText(writeOff.usedPaymentTotal().toString());
-        coveredTotal->setText(writeOff.covered().toString());
-        uncoveredTotal->setText(writeOff.remaining().toString());
-        noPaymentWarning->setVisible(writeOff.usedPaymentTotal() == Money(0));
+        paymentsTotal->setText(writeOffPlan.usedPaymentTotal().toString());
+        coveredTotal->setText(writeOffPlan.covered().toString());
+        uncoveredTotal->setText(writeOffPlan.remaining().toString());
+        noPaymentWarning->setVisible(writeOffPlan.usedPaymentTotal() == Money(0));
     }
 
-    void send(const CompletionHandler &written)
+    void sendWriteOff(const CompletionHandler &written)
     {
-        const auto pairs = writeOff.pairs();
+        const auto pairs = writeOffPlan.pairs();
         if (pairs.isEmpty())
-            return void(TheAlert::show(
-                Language::text(writeOff.usedPaymentTotal() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
+            return void(TheAlert::show(Language::text(
+                writeOffPlan.usedPaymentTotal() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
         // The timestamp lets the server recognise a repeated request. A retry after a lost reply keeps the timestamp,
         // unless the user has changed the selection.
         if (std::exchange(lastSentPairs, pairs) != pairs)
             startedAt = newTimestamp();
         defaultButton()->setEnabled(false);
-        const auto done = [this, written] {
+        const auto handleWritten = [this, written] {
             close(false);
             written();
         };
-        const auto failed = [this, written](const Fault &fault) {
+        const auto handleWriteOffError = [this, written](const Fault &fault) {
             defaultButton()->setEnabled(true);
             written.failed()(fault);
             if (fault.kind != Fault::Business)
@@ -166,10 +166,10 @@ private:
             close(false); // the server refuses outdated entries, so the user has to select them again
             EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
         };
-        ReceivableChanges::writeOff(pairs, startedAt, {this, done}, {this, failed});
+        ReceivableChanges::writeOff(pairs, startedAt, {this, handleWritten}, {this, handleWriteOffError});
     }
 
-    WriteOff writeOff;
+    WriteOff writeOffPlan;
     const bool hasSelectedCharges;
     TextLabel *const paymentsTotal, *const coveredTotal, *const uncoveredTotal;
     QLabel *const noPaymentWarning = new QLabel; // tells the user to select a payment first
@@ -207,15 +207,16 @@ void showWriteOffs(const QString &account, const Callback<> &changed)
                      {"createUser", "user", 60}},
          .identity = "closeId",
          .emptyText = "no_hex_note"});
-    auto *pairs = new ListView({.source =
-                                    [account, list](const ListQuery &, const ListCallback &show) {
-                                        ArApplyDetailDto example;
-                                        example.accnt = account.toDouble();
-                                        example.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
-                                        example.closeId > 0 ? listWriteOffPairs(example, show) : show(QVariantList());
-                                    },
-                                .columns = writeOffPairColumns()});
-    pairs->showDetailsOf(list, "a.close_id = ?", "closeId");
+    auto *pairList =
+        new ListView({.source =
+                          [account, list](const ListQuery &, const ListCallback &show) {
+                              ArApplyDetailDto example;
+                              example.accnt = account.toDouble();
+                              example.closeId = value(list->grid->selectedItem(), "closeId").toDouble();
+                              example.closeId > 0 ? listWriteOffPairs(example, show) : show(QVariantList());
+                          },
+                      .columns = writeOffPairColumns()});
+    pairList->showDetailsOf(list, "a.close_id = ?", "closeId");
     auto *actions = new ListActions(
         list, {{.caption = "cancel_hex",
                 .icon = "undo",
@@ -228,18 +229,18 @@ void showWriteOffs(const QString &account, const Callback<> &changed)
                     },
                 .call =
                     [account, changed](const QVariant &row, const CompletionHandler &done) {
-                        const auto failed = [=](const Fault &fault) {
+                        const auto handleReversalError = [=](const Fault &fault) {
                             done.failed()(fault);
                             if (fault.kind == Fault::Business)
                                 // A colleague may already have reversed this write-off, so the screen is updated.
                                 EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);
                         };
                         ReceivableChanges::reverseWriteOff(account, value(row, "closeId").toDouble(), newTimestamp(),
-                                                           done.after(changed), {done, failed});
+                                                           done.after(changed), {done, handleReversalError});
                     }}});
     list->setMinimumSize(Theme::size(290), Theme::size(400));
-    pairs->setMinimumWidth(Theme::size(630));
-    Column{Row{noMargin, {list, 2}, {pairs, 3}}, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(
+    pairList->setMinimumWidth(Theme::size(630));
+    Column{Row{noMargin, {list, 2}, {pairList, 3}}, Row{noMargin, new ActionBar(actions), stretch}}.attachTo(
         window->content());
     window->showCloseButton(true);
     window->open();

@@ -7,29 +7,29 @@
 void PriceModel::setLines(const QList<RoomPriceVO> &newLines)
 {
     beginResetModel();
-    lines = newLines;
-    rateColumns = priceColumns(lines);
+    roomTypeLines = newLines;
+    rateCodeColumns = priceColumns(roomTypeLines);
     endResetModel();
 }
 
 QStringList PriceModel::roomTypes() const
 {
     QStringList types;
-    for (const auto &line : lines)
+    for (const auto &line : roomTypeLines)
         types += line.roomType;
     return types;
 }
 
 QModelIndex PriceModel::findCell(const QString &ratecode, const QString &roomType) const
 {
-    const auto code = std::ranges::find(rateColumns, ratecode, &PriceColumn::code);
+    const auto code = std::ranges::find(rateCodeColumns, ratecode, &PriceColumn::code);
     const int line = std::max(0, int(roomTypes().indexOf(roomType)));
-    return index(line, roomColumns + int(code - rateColumns.begin()));
+    return index(line, roomColumns + int(code - rateCodeColumns.begin()));
 }
 
 QVariant PriceModel::data(const QModelIndex &index, int role) const
 {
-    const auto &line = lines[index.row()];
+    const auto &line = roomTypeLines[index.row()];
     const auto price = line.prices.value(ratecode(index.column()));
     if (role == Qt::DisplayRole || role == Qt::ToolTipRole)
         return index.column() == 0   ? line.roomType

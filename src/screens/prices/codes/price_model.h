@@ -15,22 +15,25 @@ public:
 
     static constexpr int roomColumns = 2;
     void setLines(const QList<RoomPriceVO> &lines);
-    const RoomPriceVO &line(int row) const { return lines[row]; }
+    const RoomPriceVO &line(int row) const { return roomTypeLines[row]; }
     QStringList roomTypes() const;
-    QString ratecode(int column) const { return rateColumns.value(column - roomColumns).code; }
+    QString ratecode(int column) const { return rateCodeColumns.value(column - roomColumns).code; }
     // Returns the cell of a price. If the room type isn't listed, returns the first row. If the rate code isn't
     // listed, returns an invalid index.
     QModelIndex findCell(const QString &ratecode, const QString &roomType) const;
 
-    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(lines.size()); }
+    int rowCount(const QModelIndex &parent = {}) const override
+    {
+        return parent.isValid() ? 0 : int(roomTypeLines.size());
+    }
     int columnCount(const QModelIndex &parent = {}) const override
     {
-        return parent.isValid() || lines.isEmpty() ? 0 : roomColumns + int(rateColumns.size());
+        return parent.isValid() || roomTypeLines.isEmpty() ? 0 : roomColumns + int(rateCodeColumns.size());
     }
     QVariant data(const QModelIndex &index, int role) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
 private:
-    QList<RoomPriceVO> lines;
-    QList<PriceColumn> rateColumns;
+    QList<RoomPriceVO> roomTypeLines;
+    QList<PriceColumn> rateCodeColumns;
 };

@@ -14,7 +14,7 @@
 
 namespace {
 
-QColor seriesColour(qsizetype series)
+QColor chartSeriesColour(qsizetype series)
 {
     static constexpr QRgb colours[] = {0x2F92E7, 0xE74E8F, 0x5E9A3A, 0xB07800, 0x7A5AE5, 0x008C8C, 0xC62828, 0x566271};
     return QColor::fromRgb(colours[size_t(series) % std::size(colours)]);
@@ -27,7 +27,7 @@ std::optional<double> seriesPrice(const QVariant &row, const QString &series)
 }
 
 // Returns the price difference between two grid lines. It is 1, 2 or 5 times a power of ten, for about five lines.
-double gridLineStep(double range)
+double roundGridLineStep(double range)
 {
     const double power = std::pow(10, std::floor(std::log10(std::max(range, 1.) / 4)));
     for (const int factor : {1, 2, 5})
@@ -55,13 +55,13 @@ void LineChart::setChart(const PriceChart &newChart)
                 lowest = std::min(*price, lowest.value_or(*price));
                 highest = std::max(*price, highest.value_or(*price));
             }
-    const double step = gridLineStep(highest.value_or(1) - lowest.value_or(0));
-    minPrice = std::floor(lowest.value_or(0) / step) * step;
-    maxPrice = std::max(minPrice + step, std::ceil(highest.value_or(1) / step) * step);
+    const double gridStep = roundGridLineStep(highest.value_or(1) - lowest.value_or(0));
+    minPrice = std::floor(lowest.value_or(0) / gridStep) * gridStep;
+    maxPrice = std::max(minPrice + gridStep, std::ceil(highest.value_or(1) / gridStep) * gridStep);
     update();
 }
 
-QRectF LineChart::plotArea() const
+QRectF LineChart::plotRectangle() const
 {
     const int legendRows = (int(chart.series.size()) + 3) / 4;
     return QRectF(rect()).adjusted(Theme::size(48), Theme::size(12 + 20 * legendRows), -Theme::size(16),
@@ -70,14 +70,14 @@ QRectF LineChart::plotArea() const
 
 double LineChart::xForRow(qsizetype row) const
 {
-    const auto area = plotArea();
+    const auto area = plotRectangle();
     return chart.rows.size() < 2 ? area.center().x()
                                  : area.left() + area.width() * double(row) / double(chart.rows.size() - 1);
 }
 
 double LineChart::yForPrice(double price) const
 {
-    const auto area = plotArea();
+    const auto area = plotRectangle();
     return area.bottom() - area.height() * (price - minPrice) / (maxPrice - minPrice);
 }
 
@@ -88,11 +88,11 @@ void LineChart::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setFont(Theme::font(Theme::Secondary));
-    const auto area = plotArea();
+    const auto area = plotRectangle();
     const auto &metrics = painter.fontMetrics();
 
     painter.setPen(Theme::colour(Theme::TextMuted));
-    for (double price = minPrice, step = gridLineStep(maxPrice - minPrice); price <= maxPrice; price += step) {
+    for (double price = minPrice, step = roundGridLineStep(maxPrice - minPrice); price <= maxPrice; price += step) {
         painter.fillRect(QRectF(area.left(), yForPrice(price), area.width(), 1), Theme::colour(Theme::Line));
         painter.drawText(
             QRectF(0, yForPrice(price) - metrics.height() / 2., area.left() - Theme::size(6), metrics.height()),
@@ -117,30 +117,30 @@ void LineChart::paintEvent(QPaintEvent *)
 
     for (qsizetype i = 0; i < chart.series.size(); ++i) {
         const auto &series = chart.series[i];
-        QPainterPath line;
-        bool startsNewLine = true;
+        QPainterPath seriesLine;
+        bool isLineInterrupted = true;
         painter.setPen(Qt::NoPen);
-        painter.setBrush(seriesColour(i));
+        painter.setBrush(chartSeriesColour(i));
         for (qsizetype row = 0; row < chart.rows.size(); ++row) {
             const auto price = seriesPrice(chart.rows[row], series);
             if (price) {
                 const QPointF point(xForRow(row), yForPrice(*price));
-                std::exchange(startsNewLine, false) ? line.moveTo(point) : line.lineTo(point);
+                std::exchange(isLineInterrupted, false) ? seriesLine.moveTo(point) : seriesLine.lineTo(point);
                 const double radius = Theme::size(row == highlightedRow ? 4 : 2);
                 painter.drawEllipse(point, radius, radius);
             }
-            startsNewLine |= !price;
+            isLineInterrupted |= !price;
         }
         painter.setBrush(Qt::NoBrush);
-        painter.setPen(QPen(seriesColour(i), Theme::size(2)));
-        painter.drawPath(line);
+        painter.setPen(QPen(chartSeriesColour(i), Theme::size(2)));
+        painter.drawPath(seriesLine);
 
         // The legend: each series with its price on the highlighted or first day.
         const double width = (this->width() - Theme::size(16)) / 4.;
         const QRectF legendEntry(Theme::size(8) + double(i % 4) * width, double(i / 4) * Theme::size(20), width,
                                  Theme::size(20));
         painter.fillRect(QRectF(legendEntry.left(), legendEntry.center().y() - 1, Theme::size(12), Theme::size(3)),
-                         seriesColour(i));
+                         chartSeriesColour(i));
         const auto price = seriesPrice(chart.rows[std::max(0, highlightedRow)], series);
         const auto text = series + (price ? u' ' + Num(*price).toString() : QString());
         painter.setPen(Theme::colour(Theme::Text));
@@ -151,28 +151,28 @@ void LineChart::paintEvent(QPaintEvent *)
 
 void LineChart::mouseMoveEvent(QMouseEvent *event)
 {
-    int nearest = -1;
+    int nearestRow = -1;
     for (int row = 0; row < chart.rows.size(); ++row)
-        if (nearest < 0 ||
-            std::abs(xForRow(row) - event->position().x()) < std::abs(xForRow(nearest) - event->position().x()))
-            nearest = row;
-    highlightDay(nearest);
-    if (nearest < 0)
+        if (nearestRow < 0 ||
+            std::abs(xForRow(row) - event->position().x()) < std::abs(xForRow(nearestRow) - event->position().x()))
+            nearestRow = row;
+    highlightDayRow(nearestRow);
+    if (nearestRow < 0)
         return;
     QString tip;
-    double distance = Theme::size(16);
+    double nearestDistance = Theme::size(16);
     for (const auto &series : std::as_const(chart.series))
-        if (const auto price = seriesPrice(chart.rows[nearest], series);
-            price && std::abs(yForPrice(*price) - event->position().y()) < distance) {
-            distance = std::abs(yForPrice(*price) - event->position().y());
-            tip = PriceChart::tooltip(chart.rows[nearest], series);
+        if (const auto price = seriesPrice(chart.rows[nearestRow], series);
+            price && std::abs(yForPrice(*price) - event->position().y()) < nearestDistance) {
+            nearestDistance = std::abs(yForPrice(*price) - event->position().y());
+            tip = PriceChart::tooltip(chart.rows[nearestRow], series);
         }
     QToolTip::showText(event->globalPosition().toPoint(), tip, this);
 }
 
-void LineChart::leaveEvent(QEvent *) { highlightDay(-1); }
+void LineChart::leaveEvent(QEvent *) { highlightDayRow(-1); }
 
-void LineChart::highlightDay(int row)
+void LineChart::highlightDayRow(int row)
 {
     if (std::exchange(highlightedRow, row) != row)
         update();
@@ -184,13 +184,13 @@ ListRatecodeChart::ListRatecodeChart()
     , typeTI(new QRadioButton)
     , lc(new LineChart)
 {
-    auto *overall = new QRadioButton;
+    auto *overallPriceButton = new QRadioButton;
     setText(typeTI, "house_type_average");
-    setText(overall, "integrated_average");
+    setText(overallPriceButton, "integrated_average");
     typeTI->setChecked(true);
     Column{noMargin,
            Form{"begin_date", startDate, "end_date", endDate},
-           Row{noMargin, typeTI, overall, stretch},
+           Row{noMargin, typeTI, overallPriceButton, stretch},
            {lc, 1},
            okCancel("search_label", [this] { query(); })}
         .attachTo(this);
@@ -207,5 +207,5 @@ void ListRatecodeChart::query()
 {
     RatecodeFacadeService::listPriceChart(
         {}, typeTI->isChecked(), startDate->selectedDate(), endDate->selectedDate(),
-        {this, latest([this](const QVariantList &rows) { lc->setChart(PriceChart::of(rows)); })});
+        {this, latestChartRequest([this](const QVariantList &rows) { lc->setChart(PriceChart::of(rows)); })});
 }

@@ -22,10 +22,10 @@ protected:
     void leaveEvent(QEvent *event) override;
 
 private:
-    QRectF plotArea() const;
+    QRectF plotRectangle() const;
     double xForRow(qsizetype row) const;
     double yForPrice(double price) const;
-    void highlightDay(int row);
+    void highlightDayRow(int row);
 
     PriceChart chart;
     double minPrice = 0, maxPrice = 1;
@@ -47,5 +47,5 @@ private:
     DateField *startDate, *endDate;
     QRadioButton *typeTI;
     LineChart *lc;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestChartRequest;
 };

@@ -17,18 +17,18 @@ const QString noticeKey = QStringLiteral("the_following_prices_will_be_expired_p
 
 void RateCodeExpireWnd::checkRateCodeExpireDate()
 {
-    const LookupScope background(UserManager::sessionContext());
+    const LookupScope lookupScope(UserManager::sessionContext());
     FRoomFacadeService::checkRateCodeExpireDate(
         {}, {UserManager::sessionContext(), [](const QVariantList &prices) {
                  if (prices.isEmpty())
                      return NoticeBar::removeNotice(noticeKey);
-                 const auto show = [prices] {
+                 const auto openExpiryList = [prices] {
                      auto *window = new RateCodeExpireWnd;
                      window->dg->setRows(prices);
                      window->open(nullptr, true);
                  };
                  NoticeBar::showNotice(noticeKey, Language::text(noticeKey),
-                                       {{"is_show", {UserManager::sessionContext(), show}}, {"okLabel"}});
+                                       {{"is_show", {UserManager::sessionContext(), openExpiryList}}, {"okLabel"}});
              }});
 }
 

@@ -22,25 +22,25 @@
 namespace {
 
 // Returns how many days from today a rate code may end at the latest.
-int maxValidityDays()
+int maxRateCodeDays()
 {
     bool isNumber = false;
     const int days = optionValue("ratecode", "max_days").toInt(&isNumber);
     return isNumber ? days : 365;
 }
 
-void saveRatecode(CodeRatecode ratecode, const RecordStore<CodeRatecode>::SaveCallback &saved)
+void saveRatecodeRecord(CodeRatecode ratecode, const RecordStore<CodeRatecode>::SaveCallback &saved)
 {
     ratecode.code = ratecode.code.toUpper();
     RatecodeFacadeService::saveOrUpdateCodeRatecode(ratecode,
                                                     {UserManager::sessionContext(), [=] { saved(ratecode); }});
 }
 
-const RecordStore<CodeRatecode> ratecodeStore{
+const RecordStore<CodeRatecode> ratecodeRecordStore{
     .find = [](const CodeRatecode &ratecode,
                const auto &found) { RatecodeFacadeService::findCodeRatecode(ratecode.code, {}, found); },
-    .add = saveRatecode,
-    .change = saveRatecode,
+    .add = saveRatecodeRecord,
+    .change = saveRatecodeRecord,
     .key = "code"};
 
 } // namespace
@@ -55,33 +55,34 @@ static ActionText<CodeRatecode> confirmationText(const char *question)
 
 RatecodeForm::RatecodeForm(RateSelection &selection)
     : rateSelection(selection)
-    , rateCodeMaxDay(maxValidityDays())
+    , rateCodeMaxDay(maxRateCodeDays())
     , isX(new QLabel)
     , groupNote(new QLabel)
 {
-    auto *category = new CodeBaseInput(StaticConst::RATECODE_CATEGROY);
-    auto *packages = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
-    auto *market = new SuggestDataInput(
-        SuggestCodeDescript, [category] { return SuggestDatas(MivoUtil::filterMarketCode(category->text())); });
-    auto *src = new CodeBaseInput(StaticConst::SRC);
-    auto *isHalt = new CheckBoxX("stop_use");
+    auto *categoryInput = new CodeBaseInput(StaticConst::RATECODE_CATEGROY);
+    auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
+    auto *marketInput = new SuggestDataInput(SuggestCodeDescript, [categoryInput] {
+        return SuggestDatas(MivoUtil::filterMarketCode(categoryInput->text()));
+    });
+    auto *sourceInput = new CodeBaseInput(StaticConst::SRC);
+    auto *haltBox = new CheckBoxX("stop_use");
     const QList<FormField> fields{
         {"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
-        {"category", "rates_category", category,
+        {"category", "rates_category", categoryInput,
          FieldRules{.check = required("input_type"),
                     .unknownCodeError = "input_type",
                     .locks = {"saved"},
-                    .onEdited = [market] { market->invalidateSuggestDatas(); }}},
+                    .onEdited = [marketInput] { marketInput->invalidateSuggestDatas(); }}},
         {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
         {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
-        {"packages", "rates_packages", packages,
+        {"packages", "rates_packages", packagesInput,
          FieldRules{.unknownCodeError = "rates_packages_unknown", .wide = true}},
-        {"market", "market", market, FieldRules{.unknownCodeError = "market_code_input_illeg"}},
-        {"src", "rates_source", src, FieldRules{.unknownCodeError = "sourse_code_input_illeg"}},
+        {"market", "market", marketInput, FieldRules{.unknownCodeError = "market_code_input_illeg"}},
+        {"src", "rates_source", sourceInput, FieldRules{.unknownCodeError = "sourse_code_input_illeg"}},
         {"dateBegin", "begin_date", new DateField},
         {"dateEnd", "end_date", new DateField, FieldRules{.rangeBegin = {"dateBegin", "eff_ju_invalid"}}},
         {"listOrder", "rates_order", orderField()},
-        {"isHalt", nullptr, isHalt, FieldRules{.locks = {"waits"}}},
+        {"isHalt", nullptr, haltBox, FieldRules{.locks = {"waits"}}},
         {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
         {"isDayuse", nullptr, new CheckBoxX("hourroom")},
     };
@@ -89,10 +90,10 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
     setStyleClass(isX, "warning");
     setStyleClass(groupNote, "muted");
 
-    form = new RecordForm<CodeRatecode>(
+    definitionForm = new RecordForm<CodeRatecode>(
         this,
         {.fields = fields,
-         .newRecord = [this] { return createDefault(); },
+         .newRecord = [this] { return createDefaultRatecode(); },
          .addPermission = "ratecode!add",
          .editPermission = "ratecode!edit",
          .canEdit = [](const CodeRatecode &ratecode) { return ratecode.parentCode.isEmpty(); },
@@ -115,7 +116,8 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                   .successMessage = "delete_successs"},
                  {.caption = "rates_apply",
                   .icon = "building",
-                  .isShown = [this](const CodeRatecode &ratecode) { return existsInGroup && ratecode.isGroup != u'T'; },
+                  .isShown =
+                      [this](const CodeRatecode &ratecode) { return existsInHotelGroup && ratecode.isGroup != u'T'; },
                   .permission = "ratecode!controller!apply",
                   .question = confirmationText("rates_apply_question"),
                   .call =
@@ -123,39 +125,39 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                           RatecodeFacadeService::updateControllerCodeRateCode(ratecode, 1, done);
                       }},
              },
-         .stored = ratecodeStore,
+         .stored = ratecodeRecordStore,
          .showStored =
              [this] {
-                 const bool closesView = closesOnCancel;
+                 const bool closesViewOnCancel = closesOnCancel;
                  showSelectedRatecode();
-                 if (closesView)
+                 if (closesViewOnCancel)
                      Q_EMIT leaveRequested();
              }});
-    connect(form, &ActionList::refreshed, this, &RatecodeForm::updateNotes);
-    connect(form, &ActionList::done, this, [this] {
-        if (form->isEdited()) {
+    connect(definitionForm, &ActionList::refreshed, this, &RatecodeForm::updateLocksAndNotes);
+    connect(definitionForm, &ActionList::done, this, [this] {
+        if (definitionForm->isEdited()) {
             closesOnCancel = true; // Cancel then reloads the prices
             return Q_EMIT saveOutcomeUnknown();
         }
         // Selects a new rate code, so that the user can set its prices next.
-        this->rateSelection.select(form->shownRecord().code);
+        this->rateSelection.select(definitionForm->shownRecord().code);
         Q_EMIT saved();
     });
     connect(&selection, &RateSelection::changed, this, [this] {
-        if (openFlag() && !form->isEdited())
+        if (openFlag() && !definitionForm->isEdited())
             showSelectedRatecode();
     });
-    Column{noMargin, {form->page(), 1}, Row{noMargin, isX, groupNote, stretch}}.attachTo(this);
+    Column{noMargin, {definitionForm->page(), 1}, Row{noMargin, isX, groupNote, stretch}}.attachTo(this);
 }
 
 void RatecodeForm::showSelectedRatecode()
 {
     closesOnCancel = false;
-    form->show(rateSelection.ratecode().value_or(CodeRatecode()));
-    fetchGroupRatecode();
+    definitionForm->show(rateSelection.ratecode().value_or(CodeRatecode()));
+    checkGroupRatecode();
 }
 
-CodeRatecode RatecodeForm::createDefault() const
+CodeRatecode RatecodeForm::createDefaultRatecode() const
 {
     CodeRatecode ratecode;
     ratecode.roundTail = "NORMAL";
@@ -168,36 +170,36 @@ CodeRatecode RatecodeForm::createDefault() const
 
 void RatecodeForm::startNewRatecode()
 {
-    form->edit(createDefault());
+    definitionForm->edit(createDefaultRatecode());
     closesOnCancel = true;
 }
 
-void RatecodeForm::updateNotes()
+void RatecodeForm::updateLocksAndNotes()
 {
-    const auto &ratecode = form->shownRecord();
-    form->fields->lock("waits", ratecode.isHalt == u'X');
+    const auto &ratecode = definitionForm->shownRecord();
+    definitionForm->fields->lock("waits", ratecode.isHalt == u'X');
     isX->setVisible(ratecode.isHalt == u'X');
-    groupNote->setVisible(!form->isEdited());
-    static_cast<DateField *>(form->fields->control("dateEnd"))->selectableRange.rangeEnd =
+    groupNote->setVisible(!definitionForm->isEdited());
+    static_cast<DateField *>(definitionForm->fields->control("dateEnd"))->selectableRange.rangeEnd =
         QDate::currentDate().addDays(rateCodeMaxDay);
 }
 
 // Finds out whether the hotel group also has this rate code. If so, shows whether the group or the hotel manages it.
-void RatecodeForm::fetchGroupRatecode()
+void RatecodeForm::checkGroupRatecode()
 {
-    existsInGroup = false;
+    existsInHotelGroup = false;
     groupNote->clear();
-    form->refresh();
+    definitionForm->refresh();
     if (!rateSelection.ratecode())
-        return latestGroup.discardPending();
-    const LookupScope background(this);
-    RatecodeFacadeService::findCodeRatecode(rateSelection.ratecode()->code, {UserManager::getHotelGroupId(), 0},
-                                            {this, latestGroup([this](const std::optional<CodeRatecode> &found) {
-                                                 existsInGroup = found && !found->isNew();
-                                                 if (existsInGroup)
-                                                     setText(groupNote, form->shownRecord().isGroup == u'T'
-                                                                            ? "rates_group_manages"
-                                                                            : "rates_hotel_manages");
-                                                 form->refresh();
-                                             })});
+        return latestGroupRatecode.discardPending();
+    const LookupScope lookupScope(this);
+    RatecodeFacadeService::findCodeRatecode(
+        rateSelection.ratecode()->code, {UserManager::getHotelGroupId(), 0},
+        {this, latestGroupRatecode([this](const std::optional<CodeRatecode> &found) {
+             existsInHotelGroup = found && !found->isNew();
+             if (existsInHotelGroup)
+                 setText(groupNote,
+                         definitionForm->shownRecord().isGroup == u'T' ? "rates_group_manages" : "rates_hotel_manages");
+             definitionForm->refresh();
+         })});
 }

@@ -20,16 +20,16 @@ public:
     void startNewRatecode();
 
 private:
-    CodeRatecode createDefault() const;
-    void updateNotes();
-    void fetchGroupRatecode();
+    CodeRatecode createDefaultRatecode() const;
+    void updateLocksAndNotes();
+    void checkGroupRatecode();
 
     RateSelection &rateSelection;
     const int rateCodeMaxDay; // how many days from today a rate code may end at the latest
     bool closesOnCancel = false;
-    bool existsInGroup = false; // the hotel group has a rate code of this name
-    StaleReplyFilter latestGroup;
+    bool existsInHotelGroup = false; // the hotel group has a rate code of this name
+    StaleReplyFilter latestGroupRatecode;
 
-    RecordForm<CodeRatecode> *form;
+    RecordForm<CodeRatecode> *definitionForm;
     QLabel *isX, *groupNote;
 };

@@ -34,18 +34,18 @@
 namespace {
 
 // What the title of a view begins with: nothing, the rate code, or the room type and the rate code.
-enum TitlePrefix { Nothing, Ratecode, RoomOfRatecode };
+enum ViewTitlePrefix { Nothing, Ratecode, RoomOfRatecode };
 // In the order of the enum `View`.
-constexpr std::pair<const char *, TitlePrefix> titles[] = {{"house_price_pre", RoomOfRatecode},
-                                                           {"house_price_define", Ratecode},
-                                                           {"house_price_define", Ratecode},
-                                                           {"house_price_define", Ratecode},
-                                                           {"house_code_difine", Nothing},
-                                                           {"house_price_adjust", Nothing},
-                                                           {"trend_chart", Nothing},
-                                                           {"house_price_adjust_audit", Nothing}};
+constexpr std::pair<const char *, ViewTitlePrefix> viewTitles[] = {{"house_price_pre", RoomOfRatecode},
+                                                                   {"house_price_define", Ratecode},
+                                                                   {"house_price_define", Ratecode},
+                                                                   {"house_price_define", Ratecode},
+                                                                   {"house_code_difine", Nothing},
+                                                                   {"house_price_adjust", Nothing},
+                                                                   {"trend_chart", Nothing},
+                                                                   {"house_price_adjust_audit", Nothing}};
 
-QToolButton *toolButton(const char *iconName, const char *tip)
+QToolButton *createToolButton(const char *iconName, const char *tip)
 {
     auto *button = new QToolButton;
     button->setIcon(icon(iconName));
@@ -56,61 +56,61 @@ QToolButton *toolButton(const char *iconName, const char *tip)
 } // namespace
 
 RoomPriceClient::RoomPriceClient()
-    : ratecodePanel(new QFrame)
-    , prices(new PriceModel(this))
-    , dataGrid(new SheetTable(prices, {48, 132}))
+    : todaysPricesPanel(new QFrame)
+    , todaysPrices(new PriceModel(this))
+    , dataGrid(new SheetTable(todaysPrices, {48, 132}))
     , haltChk(new QCheckBox)
     , callout(new RatecodeQueryWnd(this))
-    , title(new ElidedLabel)
-    , zoom(toolButton("board", "magnify_shrink_rate"))
-    , views(new QStackedWidget)
+    , viewTitle(new ElidedLabel)
+    , enlargeButton(createToolButton("board", "magnify_shrink_rate"))
+    , viewStack(new QStackedWidget)
     , rpdp(new RPDatePad)
 {
     setRefreshEnable(true);
     setText(haltChk, "include_halt");
-    setStyleClass(title, "title");
-    setStyleClass(ratecodePanel, "card");
+    setStyleClass(viewTitle, "title");
+    setStyleClass(todaysPricesPanel, "card");
     dataGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
     dataGrid->setSelectionMode(QAbstractItemView::SingleSelection);
     dataGrid->setTabKeyNavigation(false);
     // A click on a column header selects the rate code. It must not also select a price below it.
     disconnect(dataGrid->horizontalHeader(), &QHeaderView::sectionPressed, dataGrid, nullptr);
-    zoom->setCheckable(true);
+    enlargeButton->setCheckable(true);
 
-    auto *filterButton = toolButton("search", "rates_find");
-    connect(filterButton, &QToolButton::clicked, this, &RoomPriceClient::showRatecodeFilter);
-    Column{Row{noMargin, haltChk, stretch, filterButton},
+    auto *ratecodeFilterButton = createToolButton("search", "rates_find");
+    connect(ratecodeFilterButton, &QToolButton::clicked, this, &RoomPriceClient::openRatecodeFilter);
+    Column{Row{noMargin, haltChk, stretch, ratecodeFilterButton},
            {dataGrid, 1},
            new SyncLightContent("rates_codes", "ratecode"),
            new SyncLightContent("house_price", "ratedetail")}
-        .attachTo(ratecodePanel);
+        .attachTo(todaysPricesPanel);
 
-    struct SelectedRate
+    struct SelectedRateState
     {
         bool canBePriced, isByHour;
     };
     const auto showViewAction = [this](View view) {
-        return [this, view](const SelectedRate &, const CompletionHandler &) { showView(view); };
+        return [this, view](const SelectedRateState &, const CompletionHandler &) { showView(view); };
     };
-    actions = new Actions<SelectedRate>(
+    actions = new Actions<SelectedRateState>(
         this,
         {
             {.caption = "house_price_set",
-             .isEnabled = &SelectedRate::canBePriced,
+             .isEnabled = &SelectedRateState::canBePriced,
              .permission = "ratecode!detail!edit",
-             .call = [this](const SelectedRate &, const CompletionHandler &) { editPrices(); }},
+             .call = [this](const SelectedRateState &, const CompletionHandler &) { openPriceEditor(); }},
             {.caption = "rates_by_day",
-             .isEnabled = [](const SelectedRate &rate) { return rate.canBePriced && !rate.isByHour; },
+             .isEnabled = [](const SelectedRateState &rate) { return rate.canBePriced && !rate.isByHour; },
              .permission = "ratecode!detail!edit",
              .call =
-                 [this](const SelectedRate &, const CompletionHandler &) {
-                     dayEditor->startEditing(prices->roomTypes());
+                 [this](const SelectedRateState &, const CompletionHandler &) {
+                     dayEditor->startEditing(todaysPrices->roomTypes());
                      showView(ByDay);
-                     zoom->setChecked(true);
+                     enlargeButton->setChecked(true);
                  }},
             {.caption = "rates_adjust",
              .call =
-                 [this](const SelectedRate &, const CompletionHandler &) {
+                 [this](const SelectedRateState &, const CompletionHandler &) {
                      showView(Adjustment);
                      adjustmentForm->setRoomType(
                          rateSelection.ratecode() && !rateSelection.isByHour() ? rateSelection.roomType() : QString());
@@ -119,26 +119,27 @@ RoomPriceClient::RoomPriceClient()
             {.caption = "rates_audit", .call = showViewAction(Audit)},
         },
         [this] {
-            return SelectedRate{rateSelection.canChangePrices(), rateSelection.isByHour()};
+            return SelectedRateState{rateSelection.canChangePrices(), rateSelection.isByHour()};
         });
 
-    auto *save = pushButton("save", this, [this] { weekdayEditor->save(); });
-    setStyleClass(save, "primary");
+    auto *savePreviewButton = pushButton("save", this, [this] { weekdayEditor->save(); });
+    setStyleClass(savePreviewButton, "primary");
     calendarBar = new ActionBar(actions);
     previewBar = new QWidget;
-    Row{noMargin, pushButton("back_label", this, [this] { endPreview(); }), save, stretch}.attachTo(previewBar);
-    previewBar->setFocusProxy(save);
+    Row{noMargin, pushButton("back_label", this, [this] { leavePricePreview(); }), savePreviewButton, stretch}.attachTo(
+        previewBar);
+    previewBar->setFocusProxy(savePreviewButton);
     previewBar->hide();
 
     rpdp->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
-    auto *calendar = new QWidget;
-    Column{noMargin, {makeScrollArea(rpdp), 1}, calendarBar, previewBar}.attachTo(calendar);
-    views->addWidget(calendar);
+    auto *calendarPage = new QWidget;
+    Column{noMargin, {makeScrollArea(rpdp), 1}, calendarBar, previewBar}.attachTo(calendarPage);
+    viewStack->addWidget(calendarPage);
     for (auto *view : std::initializer_list<RateView *>{
              weekdayEditor = new WeekdayPriceEditor(rateSelection), dayEditor = new DayPriceEditor(rateSelection),
           hourEditor = new HourPriceEditor(rateSelection), ratecodeForm = new RatecodeForm(rateSelection),
           adjustmentForm = new EditRatecodeAdjustWnd, new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
-        views->addWidget(view);
+        viewStack->addWidget(view);
         connect(view, &RateView::saved, this, [this] {
             // After a save, the user continues with the same price.
             loadPrices(rateSelection.code(), rateSelection.roomType());
@@ -147,49 +148,50 @@ RoomPriceClient::RoomPriceClient()
         });
         connect(view, &RateView::leaveRequested, this, [this, view] {
             // Cancelling a new rate code returns to the view where "+" was clicked.
-            confirmLeaveThen([this, next = view == ratecodeForm ? preView : Calendar] {
-                loadedDay.isNull() ? loadPrices(rateSelection.code(), rateSelection.roomType()) : showView(next);
+            runAfterConfirmedLeave([this, next = view == ratecodeForm ? preView : Calendar] {
+                dayOfLoadedPrices.isNull() ? loadPrices(rateSelection.code(), rateSelection.roomType())
+                                           : showView(next);
             });
         });
-        connect(view, &RateView::saveOutcomeUnknown, this, [this] { loadedDay = {}; });
+        connect(view, &RateView::saveOutcomeUnknown, this, [this] { dayOfLoadedPrices = {}; });
     }
     connect(adjustmentForm, &EditRatecodeAdjustWnd::adjustmentSent, this,
             [] { showToast(Language::text("rates_adjust_sent")); });
-    connect(weekdayEditor, &WeekdayPriceEditor::previewRequested, this, &RoomPriceClient::preview);
+    connect(weekdayEditor, &WeekdayPriceEditor::previewRequested, this, &RoomPriceClient::showPricePreview);
 
     auto *rightPanel = new QFrame;
     setStyleClass(rightPanel, "card");
-    Column{Row{noMargin, {title, 1}, zoom}, {views, 1}}.attachTo(rightPanel);
-    for (auto *part : std::initializer_list<QWidget *>{ratecodePanel, rightPanel, views})
+    Column{Row{noMargin, {viewTitle, 1}, enlargeButton}, {viewStack, 1}}.attachTo(rightPanel);
+    for (auto *part : std::initializer_list<QWidget *>{todaysPricesPanel, rightPanel, viewStack})
         // Ignores the preferred widths of the views, so that the list of prices always has the same width.
         part->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    Row{{ratecodePanel, 3}, {rightPanel, 4}}.attachTo(this);
+    Row{{todaysPricesPanel, 3}, {rightPanel, 4}}.attachTo(this);
 
-    ratecodePanel->installEventFilter(this);
+    todaysPricesPanel->installEventFilter(this);
     for (const auto *table : std::initializer_list<QTableView *>{dataGrid, dataGrid->fixedColumns})
         for (auto *part : {table->viewport(), table->horizontalHeader()->viewport()})
             part->installEventFilter(this);
     connect(haltChk, &QCheckBox::toggled, this, &RoomPriceClient::refresh);
-    connect(zoom, &QToolButton::toggled, ratecodePanel, &QWidget::setHidden);
-    connect(dataGrid, &SheetTable::cellPicked, this, &RoomPriceClient::selectCell);
-    connect(dataGrid, &SheetTable::headerClicked, this, &RoomPriceClient::selectColumn);
-    connect(&rateSelection, &RateSelection::changed, this, &RoomPriceClient::showTitle);
+    connect(enlargeButton, &QToolButton::toggled, todaysPricesPanel, &QWidget::setHidden);
+    connect(dataGrid, &SheetTable::cellPicked, this, &RoomPriceClient::selectPriceCell);
+    connect(dataGrid, &SheetTable::headerClicked, this, &RoomPriceClient::handleHeaderClick);
+    connect(&rateSelection, &RateSelection::changed, this, &RoomPriceClient::showViewTitle);
     connect(&rateSelection, &RateSelection::changed, actions, &ActionList::refresh);
     connect(&rateSelection, &RateSelection::pricesChanged, this,
             [this] { rpdp->addPriceToDatePad(rateSelection.prices()); });
     connect(&rateSelection, &RateSelection::failed, this, showFault(this));
-    followLanguage(this, [this] { showTitle(); });
+    followLanguage(this, [this] { showViewTitle(); });
 }
 
 void RoomPriceClient::opened()
 {
-    if (loadedDay != DateUtils::serverTime().date())
+    if (dayOfLoadedPrices != DateUtils::serverTime().date())
         return refresh();
     showView(Calendar); // earlier edits were saved or discarded
     // If the definition of another rate code was shown, selects the marked price again, because the calendar shows its
     // prices.
-    if (selectedPriceCell.isValid() && prices->ratecode(selectedPriceCell.column()) != rateSelection.code())
-        selectCell(selectedPriceCell);
+    if (selectedPriceCell.isValid() && todaysPrices->ratecode(selectedPriceCell.column()) != rateSelection.code())
+        selectPriceCell(selectedPriceCell);
     runPendingAction();
 }
 
@@ -201,21 +203,21 @@ void RoomPriceClient::runPendingAction()
 
 void RoomPriceClient::refresh()
 {
-    confirmLeaveThen([this] { loadPrices(); });
+    runAfterConfirmedLeave([this] { loadPrices(); });
 }
 
-void RoomPriceClient::confirmLeaveThen(const std::function<void()> &proceed) { confirmLeave({this, proceed}); }
+void RoomPriceClient::runAfterConfirmedLeave(const std::function<void()> &proceed) { confirmLeave({this, proceed}); }
 
 // Clears the selection first, because the selected rate code may have changed on the server.
 void RoomPriceClient::loadPrices(QString ratecode, QString roomType)
 {
-    loadedDay = DateUtils::serverTime().date();
-    rpdp->setWindow(loadedDay, 90);
+    dayOfLoadedPrices = DateUtils::serverTime().date();
+    rpdp->setWindow(dayOfLoadedPrices, 90);
     rateSelection.clear();
     showPrices({});
     showView(Calendar);
     FRoomFacadeService::listRatecodeDetailByFixedDay({Num(), Num()}, DateUtils::serverTime(), haltChk->isChecked(),
-                                                     {this, latest([=, this](const QVariantList &rows) {
+                                                     {this, latestPriceRequest([=, this](const QVariantList &rows) {
                                                           currentListData = rows;
                                                           showPrices(rows, ratecode, roomType);
                                                           runPendingAction();
@@ -225,39 +227,39 @@ void RoomPriceClient::loadPrices(QString ratecode, QString roomType)
 
 void RoomPriceClient::showPrices(const QVariantList &rows, const QString &ratecode, const QString &roomType)
 {
-    prices->setLines(DataUtil::analyticRoomPriceData(rows));
-    if (const auto cell = prices->findCell(ratecode, roomType); cell.isValid())
+    todaysPrices->setLines(DataUtil::analyticRoomPriceData(rows));
+    if (const auto cell = todaysPrices->findCell(ratecode, roomType); cell.isValid())
         dataGrid->setCurrentIndex(cell);
     else
         dataGrid->selectFirst();
 }
 
-void RoomPriceClient::showRatecodeFilter()
+void RoomPriceClient::openRatecodeFilter()
 {
-    const auto filter = [this](const QStringList &codes) {
+    const auto filterRatecodes = [this](const QStringList &codes) {
         auto rows = currentListData;
         rows.removeIf([&](const QVariant &row) { return !codes.contains(value(row, "code").toString()); });
         if (!codes.isEmpty())
             showPrices(rows);
     };
-    callout->open(haltChk, {this, filter}, false);
+    callout->open(haltChk, {this, filterRatecodes}, false);
 }
 
-void RoomPriceClient::selectCell(const QModelIndex &cell)
+void RoomPriceClient::selectPriceCell(const QModelIndex &cell)
 {
     if (UnsavedChanges::find(this)) // the edited price stays selected until the user has answered the question
-        QTimer::singleShot(0, this, [this] { highlightCell(selectedPriceCell); });
-    confirmLeaveThen([this, cell = QPersistentModelIndex(cell)] {
+        QTimer::singleShot(0, this, [this] { highlightPriceCell(selectedPriceCell); });
+    runAfterConfirmedLeave([this, cell = QPersistentModelIndex(cell)] {
         if (!cell.isValid())
             return;
         selectedPriceCell = cell;
-        highlightCell(cell);
-        rateSelection.select(prices->ratecode(cell.column()), prices->line(cell.row()), rpdp->lastDay());
+        highlightPriceCell(cell);
+        rateSelection.select(todaysPrices->ratecode(cell.column()), todaysPrices->line(cell.row()), rpdp->lastDay());
         showView(Calendar);
     });
 }
 
-void RoomPriceClient::highlightCell(const QModelIndex &cell)
+void RoomPriceClient::highlightPriceCell(const QModelIndex &cell)
 {
     const QSignalBlocker quiet(dataGrid);
     if (cell.isValid() && cell != dataGrid->currentIndex())
@@ -265,36 +267,36 @@ void RoomPriceClient::highlightCell(const QModelIndex &cell)
 }
 
 // A click on a column header selects its rate code. A click on the first columns adds a new rate code.
-void RoomPriceClient::selectColumn(int column)
+void RoomPriceClient::handleHeaderClick(int column)
 {
     if (column < PriceModel::roomColumns)
-        return addRatecode();
-    confirmLeaveThen([this, ratecode = prices->ratecode(column)] {
+        return openNewRatecode();
+    runAfterConfirmedLeave([this, ratecode = todaysPrices->ratecode(column)] {
         rateSelection.select(ratecode);
         showView(Definition);
         ratecodeForm->showSelectedRatecode();
     });
 }
 
-void RoomPriceClient::addRatecode()
+void RoomPriceClient::openNewRatecode()
 {
     if (!UserManager::checkAuthAndAlert("ratecode!add"))
         return;
-    confirmLeaveThen([this] {
-        preView = View(views->currentIndex());
+    runAfterConfirmedLeave([this] {
+        preView = View(viewStack->currentIndex());
         showView(Definition);
         ratecodeForm->startNewRatecode();
     });
 }
 
-void RoomPriceClient::editPrices()
+void RoomPriceClient::openPriceEditor()
 {
     rateSelection.isByHour() ? hourEditor->startEditing() : weekdayEditor->startEditing(rpdp->selectedDate());
     showView(rateSelection.isByHour() ? ByHour : ByWeekday);
 }
 
 // Shows unsaved prices in the calendar.
-void RoomPriceClient::preview(const WeekdayPrices &newPrices)
+void RoomPriceClient::showPricePreview(const WeekdayPrices &newPrices)
 {
     showView(Calendar);
     rpdp->addPriceToDatePad(
@@ -304,7 +306,7 @@ void RoomPriceClient::preview(const WeekdayPrices &newPrices)
     previewBar->focusProxy()->setFocus();
 }
 
-void RoomPriceClient::endPreview()
+void RoomPriceClient::leavePricePreview()
 {
     if (!previewBar->isHidden())
         showView(ByWeekday);
@@ -314,25 +316,25 @@ void RoomPriceClient::showView(View view)
 {
     if (!previewBar->isHidden())
         rpdp->addPriceToDatePad(rateSelection.prices());
-    zoom->setChecked(false);
+    enlargeButton->setChecked(false);
     calendarBar->show();
     previewBar->hide();
-    views->setCurrentIndex(view);
-    showTitle();
+    viewStack->setCurrentIndex(view);
+    showViewTitle();
 }
 
-void RoomPriceClient::showTitle()
+void RoomPriceClient::showViewTitle()
 {
-    const auto &[text, prefix] = titles[views->currentIndex()];
-    title->setText((prefix == Nothing ? QString() : rateSelection.title(prefix == RoomOfRatecode)) +
-                   Language::text(text));
+    const auto &[text, prefix] = viewTitles[viewStack->currentIndex()];
+    viewTitle->setText((prefix == Nothing ? QString() : rateSelection.title(prefix == RoomOfRatecode)) +
+                       Language::text(text));
 }
 
 bool RoomPriceClient::eventFilter(QObject *object, QEvent *event)
 {
     if (event->type() == QEvent::MouseButtonDblClick)
-        showRatecodeFilter();
+        openRatecodeFilter();
     else if (event->type() == QEvent::MouseButtonPress)
-        endPreview();
+        leavePricePreview();
     return HistroyClient::eventFilter(object, event);
 }

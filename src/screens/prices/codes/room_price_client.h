@@ -41,35 +41,35 @@ private:
     void loadPrices(QString ratecode = {}, QString roomType = {});
     void runPendingAction();
     void showView(View view);
-    void showTitle();
+    void showViewTitle();
     void showPrices(const QVariantList &rows, const QString &ratecode = {}, const QString &roomType = {});
-    void showRatecodeFilter();
-    void selectCell(const QModelIndex &cell);
-    void highlightCell(const QModelIndex &cell);
-    void selectColumn(int column);
-    void addRatecode();
-    void editPrices();
-    void preview(const WeekdayPrices &prices);
-    void endPreview();
+    void openRatecodeFilter();
+    void selectPriceCell(const QModelIndex &cell);
+    void highlightPriceCell(const QModelIndex &cell);
+    void handleHeaderClick(int column);
+    void openNewRatecode();
+    void openPriceEditor();
+    void showPricePreview(const WeekdayPrices &newPrices);
+    void leavePricePreview();
     // If there are unsaved changes, asks the user about them before running `proceed`.
-    void confirmLeaveThen(const std::function<void()> &proceed);
+    void runAfterConfirmedLeave(const std::function<void()> &proceed);
 
     RateSelection rateSelection;
     QPersistentModelIndex selectedPriceCell;
     QVariantList currentListData; // today's prices
-    QDate loadedDay;
+    QDate dayOfLoadedPrices;
     QString pendingAction; // the action that the screen was opened for
-    StaleReplyFilter latest;
+    StaleReplyFilter latestPriceRequest;
 
-    QWidget *ratecodePanel;
-    PriceModel *prices;
+    QWidget *todaysPricesPanel;
+    PriceModel *todaysPrices;
     SheetTable *dataGrid;
     QCheckBox *haltChk;
     RatecodeQueryWnd *callout;
 
-    QLabel *title;
-    QToolButton *zoom;
-    QStackedWidget *views;
+    QLabel *viewTitle;
+    QToolButton *enlargeButton;
+    QStackedWidget *viewStack;
     RPDatePad *rpdp;
     QWidget *calendarBar, *previewBar;
     ActionList *actions;

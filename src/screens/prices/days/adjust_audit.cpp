@@ -11,11 +11,12 @@
 
 namespace {
 
-constexpr const char *auditStates[] = {"", "F", "T", "X"}; // the codes of the server, in the order of the buttons
+constexpr const char *adjustmentAuditStates[] = {"", "F", "T",
+                                                 "X"}; // the codes of the server, in the order of the buttons
 
-QList<GridColumn> adjustmentColumns()
+QList<GridColumn> createAdjustmentColumns()
 {
-    const auto dateColumn = [](const char *field, const char *title) {
+    const auto createDateColumn = [](const char *field, const char *title) {
         return GridColumn{field, title, 104, GridColumn::Text, "YYYY-MM-DD"};
     };
     QList<GridColumn> columns{
@@ -26,8 +27,8 @@ QList<GridColumn> adjustmentColumns()
          .text = [](const QVariant &row) { return toRecord<CodeRatecodeDetailAdjust>(row).auditText(); }},
         {"ratecodes", "rates_codes", 100},
         {"rmtypes", "rates_room_types", 100},
-        dateColumn("beginDate", "begin_date"),
-        dateColumn("endDate", "end_date"),
+        createDateColumn("beginDate", "begin_date"),
+        createDateColumn("endDate", "end_date"),
     };
     for (int weekday = 0; weekday < 7; ++weekday)
         columns += {.field = 'w' + QByteArray::number(weekday),
@@ -49,12 +50,12 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
     , dg(new ListView({.source =
                            [this](const ListQuery &, const ListCallback &show) {
                                RatecodeFacadeService::listRatecodeAdjustUnAudit(
-                                   UserManager::getHotelGroupId(), auditStates[statusRadioBtnGroup->selectedIndex()],
-                                   show);
+                                   UserManager::getHotelGroupId(),
+                                   adjustmentAuditStates[statusRadioBtnGroup->selectedIndex()], show);
                            },
-                       .columns = adjustmentColumns()}))
+                       .columns = createAdjustmentColumns()}))
 {
-    const auto auditAction = [this](const char *caption, const char *state) {
+    const auto createAuditAction = [this](const char *caption, const char *state) {
         return Action<QVariant>{
             .caption = caption,
             .isEnabled = [](const QVariant &row) { return !row.isValid() || value(row, "isAudit").toString() == u"F"; },
@@ -62,8 +63,8 @@ ListRatecodeAdjustAudit::ListRatecodeAdjustAudit()
             .call = [this, state](const QVariant &row,
                                   const CompletionHandler &done) { auditAdjustment(row, state, done); }};
     };
-    auto *actions = new ListActions(dg, {auditAction("rates_pass", "T"), auditAction("rates_refuse", "X")});
-    followLanguage(this, [this] { dg->grid->setColumns(adjustmentColumns()); });
+    auto *actions = new ListActions(dg, {createAuditAction("rates_pass", "T"), createAuditAction("rates_refuse", "X")});
+    followLanguage(this, [this] { dg->grid->setColumns(createAdjustmentColumns()); });
     Column{noMargin,
            Row{noMargin, statusRadioBtnGroup, stretch, new SyncLightContent("house_price", "ratedetail")},
            {dg, 1},
@@ -83,11 +84,12 @@ void ListRatecodeAdjustAudit::auditAdjustment(const QVariant &row, const QString
                          if (!isAllowed)
                              return void(TheAlert::show(Language::text("sorry_adjust_group_audit_beyond")));
                          adjustment.isAudit = state;
-                         saveDecision(adjustment, done);
+                         saveAuditDecision(adjustment, done);
                      }});
 }
 
-void ListRatecodeAdjustAudit::saveDecision(const CodeRatecodeDetailAdjust &adjustment, const CompletionHandler &done)
+void ListRatecodeAdjustAudit::saveAuditDecision(const CodeRatecodeDetailAdjust &adjustment,
+                                                const CompletionHandler &done)
 {
     RatecodeFacadeService::listCodeRatecodeDetailAdjustSub(
         adjustment.id, {UserManager::getHotelGroupId(), adjustment.hotelId},

@@ -18,7 +18,7 @@ public:
 
 private:
     void auditAdjustment(const QVariant &row, const QString &state, const CompletionHandler &done);
-    void saveDecision(const CodeRatecodeDetailAdjust &adjustment, const CompletionHandler &done);
+    void saveAuditDecision(const CodeRatecodeDetailAdjust &adjustment, const CompletionHandler &done);
 
     ButtonBar *statusRadioBtnGroup;
     ListView *dg;

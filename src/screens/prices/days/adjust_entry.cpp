@@ -18,59 +18,60 @@
 #include "ui/theme/theme.h"
 
 // The fields of a weekday: an operation on the price, and its amount.
-static QList<FormField> weekdayChange(int day)
+static QList<FormField> createWeekdayChangeFields(int day)
 {
     const auto name = "w" + QByteArray::number(day);
-    auto *amount = new AmountFilter({.isNonNegative = true}); // the new price, a difference or a factor
-    amount->setText("0");
-    auto *operation =
+    auto *changeAmountField = new AmountFilter({.isNonNegative = true}); // the new price, a difference or a factor
+    changeAmountField->setText("0");
+    auto *changeOperationBox =
         new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});
-    operation->setCurrentIndex(-1);
-    const auto amountError = [operation, missingError = required("price_not_null")](const QVariant &typed) {
+    changeOperationBox->setCurrentIndex(-1);
+    const auto validateChangeAmount = [changeOperationBox,
+                                       missingError = required("price_not_null")](const QVariant &typed) {
         const double factor = typed.toDouble();
         // A factor of 0 means an empty field. A factor of 10 or more was probably meant as a percentage.
-        const bool isInvalidFactor = operation->value() == u"x" && (factor <= 0 || factor >= 10);
+        const bool isInvalidFactor = changeOperationBox->value() == u"x" && (factor <= 0 || factor >= 10);
         return isInvalidFactor ? QStringLiteral("rates_operation_factor") : missingError(typed);
     };
-    return {{name, nullptr, operation, {.check = required("rates_operation_missing")}},
-            {name + "Value", nullptr, amount, {.check = amountError}}};
+    return {{name, nullptr, changeOperationBox, {.check = required("rates_operation_missing")}},
+            {name + "Value", nullptr, changeAmountField, {.check = validateChangeAmount}}};
 }
 
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     : dataAdd(new QPushButton)
-    , weekdays(new WeekdayRows(weekdayChange))
+    , weekdays(new WeekdayRows(createWeekdayChangeFields))
 {
-    auto *ratecodes = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestCallback &answer) {
+    auto *ratecodesInput = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
                                                 {this, [answer](QVariantList codes) {
                                                      codes.removeIf(std::not_fn(canBeAdjusted));
                                                      answer(codes);
                                                  }});
     });
-    const auto begin = [this] { return fields->value("beginDate").toDateTime(); };
+    const auto enteredBeginDate = [this] { return fields->value("beginDate").toDateTime(); };
     fields = new FieldTable(
         this, {{"name", "rates_name", new QLineEdit, {.check = required("rates_name_missing"), .wide = true}},
-               {"ratecodes", "rates_codes", ratecodes, {.wide = true}},
+               {"ratecodes", "rates_codes", ratecodesInput, {.wide = true}},
                {"beginDate",
                 "begin_date",
                 new DateField,
                 {.check = required("rates_date_missing"),
                  .onEdited =
                      [=, this] {
-                         weekdays->setStart(begin());
-                         enableWeekdays();
+                         weekdays->setStart(enteredBeginDate());
+                         enableWeekdaysOfPeriods();
                      }}},
                {"endDate", "end_date", new DateField,
                 FieldRules{.check = required("rates_date_missing"),
                            .rangeBegin = {"beginDate", "eff_ju_invalid"},
-                           .onEdited = [this] { enableWeekdays(); }}},
+                           .onEdited = [this] { enableWeekdaysOfPeriods(); }}},
                {"rmtypes",
                 "rates_room_types",
                 new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
                 {.wide = true}}});
     setStyleClass(dataAdd, "link");
     const auto sendAdjustment = [this](const CodeRatecodeDetailAdjust &, const CodeRatecodeDetailAdjust &adjustment) {
-        saveData(adjustment);
+        submitAdjustment(adjustment);
     };
     layOutWithButtons(
         Column{noMargin, fields->form(2), Row{noMargin, dataAdd, stretch}, Row{weekdays}, stretch},
@@ -80,28 +81,28 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     connect(dataAdd, &QPushButton::clicked, this, [this] {
         const auto updatePeriods = [this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
             subList = periods;
-            showPeriods();
-            enableWeekdays();
+            showPeriodCount();
+            enableWeekdaysOfPeriods();
         };
         (new CodeRatecodeDetailAdjustDataAdd(subList))->open(nullptr, {this, updatePeriods});
     });
-    followLanguage(this, [this] { showPeriods(); });
+    followLanguage(this, [this] { showPeriodCount(); });
 }
 
 void EditRatecodeAdjustWnd::opened()
 {
     CodeRatecodeDetailAdjust defaults;
-    startedAt = newTimestamp();
+    entryStartedAt = newTimestamp();
     defaults.name = fields->text("name"); // keeps the name of the previous adjustment
     defaults.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
     defaults.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
     defaults.endDate = DateUtils::addDays(defaults.beginDate, 30);
     fields->show(defaults);
     subList.clear();
-    showPeriods();
+    showPeriodCount();
     weekdays->clear();
     weekdays->setStart(defaults.beginDate);
-    enableWeekdays();
+    enableWeekdaysOfPeriods();
     startTrackingChanges();
 }
 
@@ -112,36 +113,36 @@ void EditRatecodeAdjustWnd::setRoomType(const QString &rmtype)
     startTrackingChanges();
 }
 
-void EditRatecodeAdjustWnd::showPeriods()
+void EditRatecodeAdjustWnd::showPeriodCount()
 {
     dataAdd->setText(LanguageUtil::getMessage(Language::text("rates_periods"), subList.size()));
 }
 
 // Enables only the weekdays that occur in one of the periods.
-void EditRatecodeAdjustWnd::enableWeekdays()
+void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
 {
     QList<QDate> days;
-    const auto add = [&days](const QDateTime &begin, const QDateTime &end) {
+    const auto addDaysOfPeriod = [&days](const QDateTime &begin, const QDateTime &end) {
         for (auto day = begin.date(), last = std::min(end.date(), day.addDays(6)); day.isValid() && day <= last;
              day = day.addDays(1))
             days += day;
     };
     if (UserManager::checkAuth("ratecode!detail!adjust") != u"0") {
-        add(fields->value("beginDate").toDateTime(), fields->value("endDate").toDateTime());
+        addDaysOfPeriod(fields->value("beginDate").toDateTime(), fields->value("endDate").toDateTime());
         for (const auto &period : std::as_const(subList))
-            add(period.beginDate, period.endDate);
+            addDaysOfPeriod(period.beginDate, period.endDate);
     }
     weekdays->setAvailableDays(days);
 }
 
-void EditRatecodeAdjustWnd::saveData(CodeRatecodeDetailAdjust adjustment)
+void EditRatecodeAdjustWnd::submitAdjustment(CodeRatecodeDetailAdjust adjustment)
 {
     const auto overlapsAdjustment = [&](const auto &period) { return periodsOverlap(adjustment, period); };
     if (std::ranges::any_of(subList, overlapsAdjustment))
         return void(rejectField(fields->control("beginDate"), "rates_periods_overlap"));
     adjustment.hotelRange = "";
     adjustment.isGroup = adjustment.isAudit = "F";
-    saveRateAdjustment(adjustment, subList, startedAt,
+    saveRateAdjustment(adjustment, subList, entryStartedAt,
                        {this,
                         [this] {
                             stopTrackingChanges();

@@ -21,11 +21,11 @@ Q_SIGNALS:
     void adjustmentSent();
 
 private:
-    void saveData(CodeRatecodeDetailAdjust adjustment);
-    void showPeriods();
-    void enableWeekdays();
+    void submitAdjustment(CodeRatecodeDetailAdjust adjustment);
+    void showPeriodCount();
+    void enableWeekdaysOfPeriods();
 
-    QDateTime startedAt;
+    QDateTime entryStartedAt;
     QList<CodeRatecodeDetailAdjustSub> subList; // additional periods with the same changes
     FieldTable *fields;
     QPushButton *dataAdd;

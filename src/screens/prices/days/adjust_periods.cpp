@@ -10,37 +10,37 @@ CodeRatecodeDetailAdjustDataAdd::CodeRatecodeDetailAdjustDataAdd(const QList<Cod
           this, {{"beginDate", "begin_date", new DateField, FieldRules{.check = required("rates_date_missing")}},
                  {"endDate", "end_date", new DateField,
                   FieldRules{.check = required("rates_date_missing"), .rangeBegin = {"beginDate", "eff_ju_invalid"}}}}))
-    , list(new Grid({{"beginDate", "begin_date", 105, GridColumn::Text, "YYYY-MM-DD"},
-                     {"endDate", "end_date", 105, GridColumn::Text, "YYYY-MM-DD"}}))
+    , periodGrid(new Grid({{"beginDate", "begin_date", 105, GridColumn::Text, "YYYY-MM-DD"},
+                           {"endDate", "end_date", 105, GridColumn::Text, "YYYY-MM-DD"}}))
 {
     fields->show(CodeRatecodeDetailAdjustSub());
-    list->setRows(periods);
-    list->setFixedHeight(Theme::size(150));
+    periodGrid->setRows(periods);
+    periodGrid->setFixedHeight(Theme::size(150));
     Form dates{};
     fields->addTo(dates.operator->());
     Column{dates,
-           Row{pushButton("add_label", this, [this] { add(); }), pushButton("delete_label", this, [this] { remove(); }),
-               stretch},
-           list, okCancel([this] { finish(list->rows<CodeRatecodeDetailAdjustSub>()); })}
+           Row{pushButton("add_label", this, [this] { addPeriod(); }),
+               pushButton("delete_label", this, [this] { removeSelectedPeriod(); }), stretch},
+           periodGrid, okCancel([this] { finish(periodGrid->rows<CodeRatecodeDetailAdjustSub>()); })}
         .attachTo(content());
 }
 
-void CodeRatecodeDetailAdjustDataAdd::add()
+void CodeRatecodeDetailAdjustDataAdd::addPeriod()
 {
-    const auto appendPeriod = [this](const CodeRatecodeDetailAdjustSub &,
-                                     const CodeRatecodeDetailAdjustSub &newPeriod) {
-        auto periods = list->rows<CodeRatecodeDetailAdjustSub>();
+    const auto addEnteredPeriod = [this](const CodeRatecodeDetailAdjustSub &,
+                                         const CodeRatecodeDetailAdjustSub &newPeriod) {
+        auto periods = periodGrid->rows<CodeRatecodeDetailAdjustSub>();
         const auto overlapsNewPeriod = [&](const auto &period) { return periodsOverlap(newPeriod, period); };
         if (std::ranges::any_of(periods, overlapsNewPeriod))
             return void(rejectField(fields->control("beginDate"), "rates_periods_overlap"));
         periods.append(newPeriod);
-        list->setRows(periods);
+        periodGrid->setRows(periods);
     };
-    FieldTable::submit<CodeRatecodeDetailAdjustSub>({fields}, {this, appendPeriod});
+    FieldTable::submit<CodeRatecodeDetailAdjustSub>({fields}, {this, addEnteredPeriod});
 }
 
-void CodeRatecodeDetailAdjustDataAdd::remove()
+void CodeRatecodeDetailAdjustDataAdd::removeSelectedPeriod()
 {
-    if (const int row = list->currentIndex().row(); row >= 0)
-        list->model()->removeRow(row);
+    if (const int row = periodGrid->currentIndex().row(); row >= 0)
+        periodGrid->model()->removeRow(row);
 }

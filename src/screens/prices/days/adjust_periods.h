@@ -15,9 +15,9 @@ public:
     explicit CodeRatecodeDetailAdjustDataAdd(const QList<CodeRatecodeDetailAdjustSub> &periods);
 
 private:
-    void add();
-    void remove();
+    void addPeriod();
+    void removeSelectedPeriod();
 
     FieldTable *fields;
-    Grid *list;
+    Grid *periodGrid;
 };

@@ -22,58 +22,60 @@ constexpr int maxShownDays = 370, maxListedConflicts = 10;
 
 DayPriceEditor::DayPriceEditor(RateSelection &selection)
     : rateSelection(selection)
-    , prices(new DayPriceModel(this))
-    , table(new SheetTable(prices))
+    , priceModel(new DayPriceModel(this))
+    , priceTable(new SheetTable(priceModel))
     , unsavedLabel(new QLabel)
 {
-    const auto button = [this](const char *text, const QKeySequence &keys, auto press) {
+    const auto createShortcutButton = [this](const char *text, const QKeySequence &keys, auto press) {
         auto *button = pushButton(text, this, press);
         bindShortcut(button, keys);
         return button;
     };
     const auto selectWeek = [this] {
-        const int day = table->currentIndex().row(), first = day - prices->sheet().date(day).dayOfWeek() % 7;
-        table->selectRows(first, first + 6);
+        const int day = priceTable->currentIndex().row(), first = day - priceModel->sheet().date(day).dayOfWeek() % 7;
+        priceTable->selectRows(first, first + 6);
     };
     const auto selectMonth = [this] {
-        const int day = table->currentIndex().row();
-        const auto date = prices->sheet().date(day);
-        table->selectRows(day - date.day() + 1, day - date.day() + date.daysInMonth());
+        const int day = priceTable->currentIndex().row();
+        const auto date = priceModel->sheet().date(day);
+        priceTable->selectRows(day - date.day() + 1, day - date.day() + date.daysInMonth());
     };
-    auto *ok = button("save", withAlt('S'), [this] { save(); });
-    setStyleClass(ok, "primary");
+    auto *saveButton = createShortcutButton("save", withAlt('S'), [this] { savePrices(); });
+    setStyleClass(saveButton, "primary");
     setStyleClass(unsavedLabel, "warning");
-    Column{
-        noMargin,
-        Row{noMargin, button("rates_week", withAlt('W'), selectWeek), button("rates_month", withAlt('M'), selectMonth),
-            button("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { table->copyDown(); }), stretch},
-        {table, 1},
-        Row{noMargin, stretch, unsavedLabel, ok, pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
+    Column{noMargin,
+           Row{noMargin, createShortcutButton("rates_week", withAlt('W'), selectWeek),
+               createShortcutButton("rates_month", withAlt('M'), selectMonth),
+               createShortcutButton("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { priceTable->copyDown(); }),
+               stretch},
+           {priceTable, 1},
+           Row{noMargin, stretch, unsavedLabel, saveButton,
+               pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
-    const auto hasUnsavedPrices = [this] { return prices->sheet().isChanged() || table->isTyping(); };
+    const auto hasUnsavedPrices = [this] { return priceModel->sheet().isChanged() || priceTable->isTyping(); };
     new UnsavedChanges(this, {.isModified = hasUnsavedPrices,
-                              .discard = [this] { startEditing(QStringList(prices->sheet().rmtypes())); }});
+                              .discard = [this] { startEditing(QStringList(priceModel->sheet().rmtypes())); }});
     const auto showUnsavedState = [=, this] {
         unsavedLabel->setText(hasUnsavedPrices() ? Language::text("rates_unsaved") : QString());
-        ok->setEnabled(hasUnsavedPrices());
+        saveButton->setEnabled(hasUnsavedPrices());
     };
-    connect(prices, &DayPriceModel::edited, this, showUnsavedState);
-    connect(table, &SheetTable::typingChanged, this, showUnsavedState);
+    connect(priceModel, &DayPriceModel::edited, this, showUnsavedState);
+    connect(priceTable, &SheetTable::typingChanged, this, showUnsavedState);
 }
 
 void DayPriceEditor::startEditing(const QStringList &rmtypes)
 {
-    prices->setSheet({});
+    priceModel->setSheet({});
     if (!rateSelection.ratecode())
         return;
     const auto &ratecode = *rateSelection.ratecode();
     const auto today = DateUtils::serverTime().date(), first = std::max(today, ratecode.dateBegin.date());
     const int days = int(std::min<qint64>(maxShownDays, first.daysTo(ratecode.dateEnd.date()) + 1));
     fetchPrices(PriceSheet(first, std::max(0, days), rmtypes), [this](const PriceSheet &sheet) {
-        prices->setSheet(sheet);
-        table->setCurrentIndex(
-            prices->index(0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(rateSelection.roomType())))));
-        table->setFocus();
+        priceModel->setSheet(sheet);
+        priceTable->setCurrentIndex(
+            priceModel->index(0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(rateSelection.roomType())))));
+        priceTable->setFocus();
     });
 }
 
@@ -83,46 +85,49 @@ void DayPriceEditor::fetchPrices(const PriceSheet &emptySheet,
     RatecodeFacadeService::findByCodeAndDateAndRmtypes(
         rateSelection.ratecode()->code, emptySheet.date(0).startOfDay(),
         emptySheet.date(emptySheet.days() - 1).startOfDay(), emptySheet.rmtypes().join(u','), 1, {}, {},
-        {this, latest([emptySheet, handlePrices](const QList<CodeRatecodeDetail> &answer) {
+        {this, latestPriceRequest([emptySheet, handlePrices](const QList<CodeRatecodeDetail> &answer) {
              auto current = emptySheet;
              current.load(answer);
              handlePrices(current);
          })});
 }
 
-void DayPriceEditor::save()
+void DayPriceEditor::savePrices()
 {
-    if (!rateSelection.ratecode() || focusInvalidField(table))
+    if (!rateSelection.ratecode() || focusInvalidField(priceTable))
         return;
-    const auto &editedSheet = prices->sheet();
+    const auto &editedSheet = priceModel->sheet();
     fetchPrices(
         PriceSheet(editedSheet.date(0), editedSheet.days(), editedSheet.rmtypes()), [this](const PriceSheet &current) {
-            const auto &editedSheet = prices->sheet();
-            QStringList conflicts;
+            const auto &editedSheet = priceModel->sheet();
+            QStringList priceConflicts;
             for (int day = 0; day < editedSheet.days(); ++day)
                 for (int rmtype = 0; rmtype < editedSheet.rmtypes().size(); ++rmtype)
                     if (editedSheet.hasConflict(day, rmtype, current))
-                        conflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") + u' ' +
-                                         editedSheet.rmtypes()[rmtype] + ": " + current.price(day, rmtype).toString();
-            const auto sendAll = [this] { sendNext(prices->sheet().saveRequests(*rateSelection.ratecode())); };
-            if (conflicts.isEmpty())
-                return sendAll();
-            if (conflicts.size() > maxListedConflicts)
-                conflicts = conflicts.first(maxListedConflicts) << QStringLiteral("…");
-            const auto useServerPrices = [this, current] {
-                const auto cell = table->currentIndex();
-                auto sheet = prices->sheet();
-                sheet.acceptServerPrices(current);
-                prices->setSheet(sheet);
-                table->setCurrentIndex(prices->index(cell.row(), cell.column()));
+                        priceConflicts << DateUtils::format(editedSheet.date(day).startOfDay(), "MM-DD EEE") + u' ' +
+                                              editedSheet.rmtypes()[rmtype] + ": " +
+                                              current.price(day, rmtype).toString();
+            const auto sendAllPrices = [this] {
+                sendNextRequest(priceModel->sheet().saveRequests(*rateSelection.ratecode()));
             };
-            confirmOverwrite(u'\n' + conflicts.join(u'\n'), {this, sendAll}, {this, useServerPrices});
+            if (priceConflicts.isEmpty())
+                return sendAllPrices();
+            if (priceConflicts.size() > maxListedConflicts)
+                priceConflicts = priceConflicts.first(maxListedConflicts) << QStringLiteral("…");
+            const auto acceptServerPrices = [this, current] {
+                const auto cell = priceTable->currentIndex();
+                auto sheet = priceModel->sheet();
+                sheet.acceptServerPrices(current);
+                priceModel->setSheet(sheet);
+                priceTable->setCurrentIndex(priceModel->index(cell.row(), cell.column()));
+            };
+            confirmOverwrite(u'\n' + priceConflicts.join(u'\n'), {this, sendAllPrices}, {this, acceptServerPrices});
         });
 }
 
 // Sends the requests one after the other. If a request fails, its prices and those of the remaining requests stay
 // highlighted as unsaved.
-void DayPriceEditor::sendNext(QList<CodeRatecodeDetailDtoS> requests)
+void DayPriceEditor::sendNextRequest(QList<CodeRatecodeDetailDtoS> requests)
 {
     if (requests.isEmpty()) {
         hideNotSavedToast();
@@ -132,8 +137,8 @@ void DayPriceEditor::sendNext(QList<CodeRatecodeDetailDtoS> requests)
     RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
                                                           {this,
                                                            [this, request, requests] {
-                                                               prices->markSaved(request);
-                                                               sendNext(requests);
+                                                               priceModel->markSaved(request);
+                                                               sendNextRequest(requests);
                                                            }},
                                                           priceErrorHandler());
 }

@@ -19,12 +19,12 @@ public:
 private:
     // Fetches the server's prices for the dates and room types of `emptySheet`.
     void fetchPrices(const PriceSheet &emptySheet, const std::function<void(const PriceSheet &current)> &handlePrices);
-    void save();
-    void sendNext(QList<CodeRatecodeDetailDtoS> requests);
+    void savePrices();
+    void sendNextRequest(QList<CodeRatecodeDetailDtoS> requests);
 
     RateSelection &rateSelection;
-    StaleReplyFilter latest;
-    DayPriceModel *prices;
-    SheetTable *table;
+    StaleReplyFilter latestPriceRequest;
+    DayPriceModel *priceModel;
+    SheetTable *priceTable;
     QLabel *unsavedLabel;
 };

@@ -10,14 +10,14 @@
 
 namespace {
 
-constexpr const char *amountFields[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
+constexpr const char *hourPriceFields[] = {"baseHour", "baseRate", "unitHour", "unitRate", "maxHour"};
 
-FormField amountField(const char *field, const char *caption, const char *missing)
+FormField createAmountField(const char *field, const char *caption, const char *missing)
 {
     return {field, caption, new NumericTextinput({.isNonNegative = true}), {.emptyError = missing}};
 }
 
-const RecordStore<RoomDayuseDefine> hourPrices{
+const RecordStore<RoomDayuseDefine> hourPriceStore{
     .find =
         [](const RoomDayuseDefine &price, const auto &found) {
             FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode({}, price.rmType, price.rateCode, found);
@@ -38,12 +38,12 @@ HourPriceEditor::HourPriceEditor(RateSelection &selection)
                    new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
                    {.check = required("input_house_type"),
                     .locks = {"typed"},
-                    .onEdited = [this] { loadPrices(fields->text("rmType")); }}},
-                  amountField("baseHour", "start_time_ju_colon", "input_start_time_ju"),
-                  amountField("baseRate", "start_price_ju_colon", "input_start_price_ju"),
-                  amountField("unitRate", "rates_unit_price", "input_cmp_price"),
-                  amountField("unitHour", "rates_unit_hours", "input_cmp_time_ju"),
-                  amountField("maxHour", "most_hour_ju_colon", "input_most_time_ju"),
+                    .onEdited = [this] { loadHourPrices(fields->text("rmType")); }}},
+                  createAmountField("baseHour", "start_time_ju_colon", "input_start_time_ju"),
+                  createAmountField("baseRate", "start_price_ju_colon", "input_start_price_ju"),
+                  createAmountField("unitRate", "rates_unit_price", "input_cmp_price"),
+                  createAmountField("unitHour", "rates_unit_hours", "input_cmp_time_ju"),
+                  createAmountField("maxHour", "most_hour_ju_colon", "input_most_time_ju"),
                   {"openTime", "opened_hour_ju_colon", new QLineEdit, {.check = required("input_opened_time_ju")}},
                   {"listOrder", "rates_order", orderField()},
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
@@ -52,16 +52,16 @@ HourPriceEditor::HourPriceEditor(RateSelection &selection)
     // Locks the room type after an edit, because selecting another one would replace the entered prices.
     connect(fields, &FieldTable::edited, this,
             [this](const QByteArray &field) { fields->lock("typed", field != "rmType"); });
-    layOutWithButtons(Column{noMargin, fields->form(), stretch}, okCancel("save", [this] { save(); }));
+    layOutWithButtons(Column{noMargin, fields->form(), stretch}, okCancel("save", [this] { saveHourPrices(); }));
 }
 
 void HourPriceEditor::startEditing()
 {
-    loadPrices(rateSelection.roomType());
+    loadHourPrices(rateSelection.roomType());
     fields->control("baseHour")->setFocus();
 }
 
-void HourPriceEditor::loadPrices(const QString &rmtype)
+void HourPriceEditor::loadHourPrices(const QString &rmtype)
 {
     RoomDayuseDefine definition;
     definition.baseHour = definition.baseRate = definition.unitHour = definition.unitRate = definition.maxHour = 0;
@@ -72,11 +72,11 @@ void HourPriceEditor::loadPrices(const QString &rmtype)
     fields->lock("typed", false);
     fields->show(definition);
     // Clears the fields, because an unknown price must not appear as zero.
-    for (const auto *field : amountFields)
+    for (const auto *field : hourPriceFields)
         static_cast<QLineEdit *>(fields->control(field))->clear();
     startTrackingChanges();
     FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-        {}, rmtype, rateSelection.code(), {this, latest([this](const std::optional<RoomDayuseDefine> &found) {
+        {}, rmtype, rateSelection.code(), {this, latestHourPrices([this](const std::optional<RoomDayuseDefine> &found) {
                                                if (!found)
                                                    return;
                                                fields->show(*found);
@@ -84,11 +84,11 @@ void HourPriceEditor::loadPrices(const QString &rmtype)
                                            })});
 }
 
-void HourPriceEditor::save()
+void HourPriceEditor::saveHourPrices()
 {
     if (rateSelection.isByHour())
-        hourPrices.save({fields}, {this, [this](const RoomDayuseDefine &) {
-                                       stopTrackingChanges();
-                                       Q_EMIT saved();
-                                   }});
+        hourPriceStore.save({fields}, {this, [this](const RoomDayuseDefine &) {
+                                           stopTrackingChanges();
+                                           Q_EMIT saved();
+                                       }});
 }

@@ -14,10 +14,10 @@ public:
     void startEditing();
 
 private:
-    void loadPrices(const QString &rmtype);
-    void save();
+    void loadHourPrices(const QString &rmtype);
+    void saveHourPrices();
 
     RateSelection &rateSelection;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestHourPrices;
     FieldTable *fields;
 };

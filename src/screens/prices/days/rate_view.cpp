@@ -23,14 +23,14 @@ Callback<Fault> RateView::priceErrorHandler()
 
 void RateView::startTrackingChanges()
 {
-    initialValues = fieldValues();
+    initialFieldValues = enteredFieldValues();
     if (!unsavedChanges)
-        unsavedChanges =
-            new UnsavedChanges(this, {.isModified = [this] { return initialValues && fieldValues() != *initialValues; },
-                                      .discard = [this] { stopTrackingChanges(); }});
+        unsavedChanges = new UnsavedChanges(
+            this, {.isModified = [this] { return initialFieldValues && enteredFieldValues() != *initialFieldValues; },
+                   .discard = [this] { stopTrackingChanges(); }});
 }
 
-QStringList RateView::fieldValues() const
+QStringList RateView::enteredFieldValues() const
 {
     QStringList values;
     for (const auto *line : findChildren<QLineEdit *>())

@@ -21,7 +21,7 @@ public:
 protected:
     // From now on, the user has to save or discard edits before leaving the view.
     void startTrackingChanges();
-    void stopTrackingChanges() { initialValues.reset(); }
+    void stopTrackingChanges() { initialFieldValues.reset(); }
     // Creates the field for the record's position in the hotel's lists.
     static QWidget *orderField();
     // If space is short, the fields scroll above the buttons.
@@ -37,7 +37,7 @@ Q_SIGNALS:
     void saveOutcomeUnknown();
 
 private:
-    QStringList fieldValues() const;
-    std::optional<QStringList> initialValues;
+    QStringList enteredFieldValues() const;
+    std::optional<QStringList> initialFieldValues;
     UnsavedChanges *unsavedChanges = nullptr;
 };

@@ -9,7 +9,7 @@
 
 SyncLightContent::SyncLightContent(const QString &captionKey, const QString &bizType)
     : bizType(bizType)
-    , poll(10, [this] { fetchStatus(); })
+    , statusPollingTask(10, [this] { fetchSyncStatus(); })
     , ligthLabel(new QLabel(u"●"_qs))
     , progress(new QLabel)
     , progressBar(new QProgressBar)
@@ -21,42 +21,42 @@ SyncLightContent::SyncLightContent(const QString &captionKey, const QString &biz
     setStyleClass(caption, "muted");
     setStyleClass(progress, "muted");
     Row{noMargin, ligthLabel, caption, {progressBar, 1}, progress}.attachTo(this);
-    showStatus({});
+    showSyncStatus({});
 }
 
 void SyncLightContent::opened()
 {
-    showStatus({});
-    poll.reset();
-    poll.start();
-    QTimer::singleShot(1000, openContext(), [this] { fetchStatus(); });
+    showSyncStatus({});
+    statusPollingTask.reset();
+    statusPollingTask.start();
+    QTimer::singleShot(1000, openContext(), [this] { fetchSyncStatus(); });
 }
 
 void SyncLightContent::closed()
 {
-    poll.stop();
-    showStatus({});
+    statusPollingTask.stop();
+    showSyncStatus({});
 }
 
-void SyncLightContent::fetchStatus()
+void SyncLightContent::fetchSyncStatus()
 {
     SystemFacadeService::findSyncStatus({}, bizType,
                                         {openContext(),
                                          [this](const QString &answer) {
-                                             status.update(answer);
-                                             showStatus(status);
+                                             syncStatus.update(answer);
+                                             showSyncStatus(syncStatus);
                                          }},
                                         {openContext(), [this](const Fault &) {
-                                             status.setUnknown();
-                                             showStatus(status);
+                                             syncStatus.setUnknown();
+                                             showSyncStatus(syncStatus);
                                          }});
 }
 
-void SyncLightContent::showStatus(const SyncStatus &newStatus)
+void SyncLightContent::showSyncStatus(const SyncStatus &newStatus)
 {
-    static constexpr const char *looks[] = {"muted", "good", "warning", "error", "good"};
-    status = newStatus;
-    setStyleClass(ligthLabel, looks[status.phase]);
-    progressBar->setValue(qRound(status.progress * 100));
-    progress->setText(status.text.isEmpty() ? QString::number(progressBar->value()) + u'%' : status.text);
+    static constexpr const char *styleClasses[] = {"muted", "good", "warning", "error", "good"};
+    syncStatus = newStatus;
+    setStyleClass(ligthLabel, styleClasses[syncStatus.phase]);
+    progressBar->setValue(qRound(syncStatus.progress * 100));
+    progress->setText(syncStatus.text.isEmpty() ? QString::number(progressBar->value()) + u'%' : syncStatus.text);
 }

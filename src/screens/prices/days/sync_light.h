@@ -19,12 +19,12 @@ public:
     void closed() override;
 
 private:
-    void fetchStatus();
-    void showStatus(const SyncStatus &newStatus);
+    void fetchSyncStatus();
+    void showSyncStatus(const SyncStatus &newStatus);
 
     const QString bizType;
-    SyncStatus status;
-    PeriodicTask poll;
+    SyncStatus syncStatus;
+    PeriodicTask statusPollingTask;
     QLabel *ligthLabel, *progress;
     QProgressBar *progressBar;
 };

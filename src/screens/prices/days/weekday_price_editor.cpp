@@ -12,13 +12,13 @@
 
 namespace {
 
-QByteArray priceFieldName(int day) { return QByteArray::number(day); }
+QByteArray weekdayFieldName(int day) { return QByteArray::number(day); }
 
 QList<FormField> createPriceField(int day)
 {
     auto *price = new AmountFilter({.isNonNegative = true});
     price->setText("0");
-    return {{priceFieldName(day), nullptr, price}};
+    return {{weekdayFieldName(day), nullptr, price}};
 }
 
 } // namespace
@@ -28,7 +28,7 @@ WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
     , endDate(new DateField)
     , weekdays(new WeekdayRows(createPriceField))
 {
-    const auto validityError = [this](const QVariant &day) {
+    const auto validateWithinRatecode = [this](const QVariant &day) {
         const auto &ratecode = *this->rateSelection.ratecode();
         return !day.toDateTime().isValid() ? QStringLiteral("rates_date_missing")
                : isValidOn(ratecode, day.toDateTime())
@@ -36,26 +36,27 @@ WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
                    : LanguageUtil::getMessage(Language::text("rates_valid"), DateUtils::formatDate(ratecode.dateBegin),
                                               DateUtils::formatDate(ratecode.dateEnd));
     };
-    const auto updateWeekdays = [this] { weekdays->setStart(fields->value("begin").toDateTime()); };
+    const auto updateWeekdayDates = [this] { weekdays->setStart(fields->value("begin").toDateTime()); };
     fields = new FieldTable(
         this,
         {{"rmtypes",
           "rates_room_types",
           new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
           {.check = required("choise_house_type"), .wide = true}},
-         {"begin", "begin_date", new DateField, {.check = validityError, .onEdited = updateWeekdays}},
-         {"end", "end_date", endDate, FieldRules{.check = validityError, .rangeBegin = {"begin", "eff_ju_invalid"}}}});
+         {"begin", "begin_date", new DateField, {.check = validateWithinRatecode, .onEdited = updateWeekdayDates}},
+         {"end", "end_date", endDate,
+          FieldRules{.check = validateWithinRatecode, .rangeBegin = {"begin", "eff_ju_invalid"}}}});
     layOutWithButtons(Column{noMargin, fields->form(2), Row{weekdays}, stretch},
-                      okCancel("preview", [this] { preview(); }));
+                      okCancel("preview", [this] { requestPreview(); }));
 }
 
 void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
 {
     const auto today = DateUtils::cutDateTime(DateUtils::serverTime());
     const auto &prices = rateSelection.prices();
-    const auto dayPrice =
+    const auto priceOfSelectedDay =
         std::ranges::find_if(prices, [&](const RPVo &price) { return price.date.date() == selectedDay; });
-    const bool hasSelectedDay = dayPrice != prices.end() && selectedDay >= today.date();
+    const bool hasSelectedDay = priceOfSelectedDay != prices.end() && selectedDay >= today.date();
     const auto begin = hasSelectedDay ? selectedDay.startOfDay() : today;
     endDate->selectableRange.rangeEnd = rateSelection.ratecode()->dateEnd.date();
     fields->show(QVariantMap{{"rmtypes", rateSelection.roomType()},
@@ -63,8 +64,8 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
                              {"end", hasSelectedDay ? begin : rateSelection.ratecode()->dateEnd}});
     weekdays->clear();
     if (hasSelectedDay)
-        weekdays->show(QVariantMap{
-            {priceFieldName(selectedDay.dayOfWeek() % 7), dayPrice->price.isEmpty() ? "0" : dayPrice->price}});
+        weekdays->show(QVariantMap{{weekdayFieldName(selectedDay.dayOfWeek() % 7),
+                                    priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price}});
     weekdays->setStart(begin);
     fields->control("begin")->setFocus();
     startTrackingChanges();
@@ -75,11 +76,11 @@ WeekdayPrices WeekdayPriceEditor::enteredPrices() const
     WeekdayPrices prices{
         fields->text("rmtypes"), fields->value("begin").toDateTime(), fields->value("end").toDateTime(), {}};
     for (int day = 0; day < 7; ++day)
-        prices.prices[size_t(day)] = weekdays->fields->text(priceFieldName(day));
+        prices.prices[size_t(day)] = weekdays->fields->text(weekdayFieldName(day));
     return prices;
 }
 
-void WeekdayPriceEditor::preview()
+void WeekdayPriceEditor::requestPreview()
 {
     if (rateSelection.ratecode())
         FieldTable::submit({fields}, {this, [this] { Q_EMIT previewRequested(enteredPrices()); }});
@@ -90,7 +91,7 @@ void WeekdayPriceEditor::save()
     if (!rateSelection.ratecode())
         return;
     const auto prices = enteredPrices();
-    const auto send = [this, request = prices.toRequest(*rateSelection.ratecode())] {
+    const auto sendPrices = [this, request = prices.toRequest(*rateSelection.ratecode())] {
         RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
                                                               {this,
                                                                [this] {
@@ -100,7 +101,7 @@ void WeekdayPriceEditor::save()
                                                               priceErrorHandler());
     };
     if (hasZeroValue(prices.prices, prices.begin, prices.end))
-        TheAlert::confirmDefaultNo(Language::text("rates_free_question"), {this, send});
+        TheAlert::confirmDefaultNo(Language::text("rates_free_question"), {this, sendPrices});
     else
-        send();
+        sendPrices();
 }

@@ -23,7 +23,7 @@ Q_SIGNALS:
 
 private:
     WeekdayPrices enteredPrices() const;
-    void preview();
+    void requestPreview();
 
     RateSelection &rateSelection;
     FieldTable *fields;

@@ -37,22 +37,23 @@ EditRoomOverQuanWnd::EditRoomOverQuanWnd()
           this, {{"isRoomGlobleControl", "overbooking_house", new CheckBoxX},
                  {"roomGlobleOverbookNum", "overbooking_house_rooms", new NumericTextinput({.floatFigure = 0})}}))
 {
-    const bool mayChange = UserManager::checkAuth("mivo!boss") == "1";
+    const bool canEditLimits = UserManager::checkAuth("mivo!boss") == "1";
     roomTypeGrid->setIdentity("code");
     roomTypeGrid->setMinimumSize(Theme::size(600), Theme::size(300));
-    if (!mayChange) {
+    if (!canEditLimits) {
         roomTypeGrid->setEditTriggers(QAbstractItemView::NoEditTriggers);
         for (const auto *field : {"isRoomGlobleControl", "roomGlobleOverbookNum"})
             setLocked(hotelLimitFields->control(field), "right");
     }
     auto *log = pushButton("log", this, [this] { ChangeLog::open("ROOM_TYPE", entityId); });
     setStyleClass(log, "link");
-    auto limits = hotelLimitFields->form();
-    limits->measures.maxHeaderWidth = 0; // aligns each field on its own
-    Column{
-        {roomTypeGrid, 1}, Row{noMargin, limits, stretch, log}, mayChange ? okCancel([this] { save(); }) : spacing(0)}
+    auto hotelLimitForm = hotelLimitFields->form();
+    hotelLimitForm->measures.maxHeaderWidth = 0; // aligns each field on its own
+    Column{{roomTypeGrid, 1},
+           Row{noMargin, hotelLimitForm, stretch, log},
+           canEditLimits ? okCancel([this] { saveLimits(); }) : spacing(0)}
         .attachTo(content());
-    showCloseButton(!mayChange);
+    showCloseButton(!canEditLimits);
 }
 
 void EditRoomOverQuanWnd::opened()
@@ -68,24 +69,25 @@ void EditRoomOverQuanWnd::opened()
                                                  }});
 }
 
-static int overbookingLimit(const QList<RoomType> &types, const QString &code)
+static int findOverbookingLimit(const QList<RoomType> &types, const QString &code)
 {
     const auto type = std::ranges::find(types, code, &RoomType::code);
     return type == types.end() ? 0 : type->overQuan;
 }
 
-bool EditRoomOverQuanWnd::isModified(const QString &type) const
+bool EditRoomOverQuanWnd::isLimitModified(const QString &type) const
 {
-    return overbookingLimit(roomTypeGrid->rows<RoomType>(), type) != overbookingLimit(loadedLimits.roomTypes, type);
+    return findOverbookingLimit(roomTypeGrid->rows<RoomType>(), type) !=
+           findOverbookingLimit(loadedLimits.roomTypes, type);
 }
 
-void EditRoomOverQuanWnd::save()
+void EditRoomOverQuanWnd::saveLimits()
 {
     if (loadedLimits.roomTypes.isEmpty())
         return close(false);
-    const auto saveEdits = [this](const FormEdits &formEdits) {
+    const auto mergeEditsAndSave = [this](const FormEdits &formEdits) {
         if (formEdits.edits.isEmpty() && std::ranges::none_of(loadedLimits.roomTypes, [this](const RoomType &type) {
-                return isModified(type.code);
+                return isLimitModified(type.code);
             }))
             return close(false);
         const auto mergeWithCurrent = [this, formEdits](const std::optional<RmtypeControlNumDto> &current) {
@@ -97,7 +99,7 @@ void EditRoomOverQuanWnd::save()
         };
         RoomFacadeService::findRoomTypeRsvLimit({}, {this, mergeWithCurrent});
     };
-    FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, saveEdits});
+    FieldTable::submit({hotelLimitFields}, Callback<FormEdits>{this, mergeEditsAndSave});
 }
 
 // Saves the limits that the user has edited, and keeps all other current data. If a colleague has changed the same
@@ -109,10 +111,10 @@ void EditRoomOverQuanWnd::mergeAndSave(const RmtypeControlNumDto &current)
     for (qsizetype i = 0; i < current.roomTypes.size(); ++i) {
         const auto &type = current.roomTypes[i];
         codes += type.code + u',';
-        if (!isModified(type.code))
+        if (!isLimitModified(type.code))
             continue;
-        newLimits.roomTypes[i].overQuan = overbookingLimit(roomTypeGrid->rows<RoomType>(), type.code);
-        if (type.overQuan == overbookingLimit(loadedLimits.roomTypes, type.code) ||
+        newLimits.roomTypes[i].overQuan = findOverbookingLimit(roomTypeGrid->rows<RoomType>(), type.code);
+        if (type.overQuan == findOverbookingLimit(loadedLimits.roomTypes, type.code) ||
             type.overQuan == newLimits.roomTypes[i].overQuan)
             limitsAfterRefusal.roomTypes[i].overQuan = newLimits.roomTypes[i].overQuan;
         else

@@ -22,8 +22,8 @@ protected:
     void opened() override;
 
 private:
-    void save();
-    bool isModified(const QString &type) const;
+    void saveLimits();
+    bool isLimitModified(const QString &type) const;
     void mergeAndSave(const RmtypeControlNumDto &current);
 
     RmtypeControlNumDto loadedLimits;

@@ -33,22 +33,22 @@ RoomInfoClient::RoomInfoClient()
     availabilityGrid->setRowColour([](const QVariant &row, const QColor &plain) {
         return value(row, "id") == "*" ? Theme::colour(Theme::GreenPale) : plain;
     });
-    auto *forward = new QPushButton(icon("right"), {});
-    auto *limits = pushButton("availability_limits", this, [] { openScreen(StaticConst::CLIENT_RSV_LIMIT); });
+    auto *nextWeekButton = new QPushButton(icon("right"), {});
+    auto *limitsButton = pushButton("availability_limits", this, [] { openScreen(StaticConst::CLIENT_RSV_LIMIT); });
     setTip(previousWeekButton, "availability_earlier");
-    setTip(forward, "availability_later");
+    setTip(nextWeekButton, "availability_later");
     setText(minSal, "availability_min");
-    Column{Row{"begin_date_colon", startDate, previousWeekButton, forward, minSal, stretch, limits,
-               pushButton("availability_rebuild", this, [this] { rebuild(); })},
+    Column{Row{"begin_date_colon", startDate, previousWeekButton, nextWeekButton, minSal, stretch, limitsButton,
+               pushButton("availability_rebuild", this, [this] { recalculateAvailability(); })},
            {availabilityGrid, 1}}
         .attachTo(this);
 
     connect(startDate, &DropField::changed, this, [this] { setStartDate(startDate->selectedDate().date()); });
     DoubleClickFilter::allowRepeatedClicks(previousWeekButton);
-    DoubleClickFilter::allowRepeatedClicks(forward);
+    DoubleClickFilter::allowRepeatedClicks(nextWeekButton);
     connect(previousWeekButton, &QPushButton::clicked, this,
             [this] { setStartDate(Availability::shiftWeeks(startDate->selectedDate().date(), -1, today())); });
-    connect(forward, &QPushButton::clicked, this,
+    connect(nextWeekButton, &QPushButton::clicked, this,
             [this] { setStartDate(Availability::shiftWeeks(startDate->selectedDate().date(), 1, today())); });
     connect(minSal, &QCheckBox::toggled, this, &RoomInfoClient::refresh);
     connect(Language::instance(), &Language::changed, this, [this] {
@@ -78,7 +78,7 @@ void RoomInfoClient::refresh()
     RoomOccQueryDto query;
     query.startDate = startDate->selectedDate();
     query.isMinSal = minSal->isChecked() ? "T" : "F";
-    const LookupScope background(this);
+    const LookupScope lookupScope(this);
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
         query, {}, {openContext(), latestAvailability([this, start = query.startDate.date()](const QVariant &answer) {
                         QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
@@ -99,18 +99,18 @@ void RoomInfoClient::refresh()
                     })});
 }
 
-void RoomInfoClient::rebuild()
+void RoomInfoClient::recalculateAvailability()
 {
-    const auto showMessage = [](const char *text) { TheAlert::show(Language::text(text)); };
+    const auto showResultMessage = [](const char *text) { TheAlert::show(Language::text(text)); };
     TheAlert::confirm(Language::text("is_sure_rebuild"),
-                      {openContext(), [this, showMessage] {
+                      {openContext(), [this, showResultMessage] {
                            FMasterFacadeService::rebuildResource(
                                {},
                                {this,
                                 [=, this] {
-                                    showMessage("rep_jour_custom_reBuild");
+                                    showResultMessage("rep_jour_custom_reBuild");
                                     refresh();
                                 }},
-                               {this, [=](const Fault &) { showMessage("hander_failure"); }});
+                               {this, [=](const Fault &) { showResultMessage("hander_failure"); }});
                        }});
 }

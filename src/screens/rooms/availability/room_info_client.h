@@ -20,7 +20,7 @@ public:
 
 private:
     void setStartDate(const QDate &start);
-    void rebuild();
+    void recalculateAvailability();
 
     DateField *startDate;
     QPushButton *previousWeekButton;

@@ -17,7 +17,7 @@
 
 namespace {
 
-RsvLimitQueryDto rowToLimit(const QVariant &row)
+RsvLimitQueryDto rowToOverbookingLimit(const QVariant &row)
 {
     RsvLimitQueryDto limit;
     limit.startDate = limit.endDate = value(row, "occ_date").toDateTime();
@@ -28,16 +28,19 @@ RsvLimitQueryDto rowToLimit(const QVariant &row)
     return limit;
 }
 
-auto *roomTypeInput() { return new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")); }
+auto *createRoomTypeInput() { return new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")); }
 
 // Creates the fields for a period and a room type.
-QList<FormField> periodFields(SuggestDataInput *type)
+QList<FormField> createPeriodFields(SuggestDataInput *type)
 {
-    const auto isListed = [type] { return type->selectedItem().isValid(); }; // the record is needed for the room class
+    const auto isKnownRoomType = [type] {
+        return type->selectedItem().isValid();
+    }; // the record is needed for the room class
     return {{"startDate", "begin_date", new DateField, FieldRules{.check = required("begin_date_not_null")}},
             {"endDate", "end_date", new DateField,
              FieldRules{.check = required("end_date_not_null"), .rangeBegin = {"startDate"}}},
-            {"roomType", "room_type", type, FieldRules{.check = required("choise_house_type", isListed), .wide = true}},
+            {"roomType", "room_type", type,
+             FieldRules{.check = required("choise_house_type", isKnownRoomType), .wide = true}},
             {"day", "week_k", new WeekdayBoxes, FieldRules{.check = required("wjb_selectweed"), .wide = true}}};
 }
 
@@ -46,9 +49,9 @@ QList<FormField> periodFields(SuggestDataInput *type)
 RsvLimitClient::RsvLimitClient()
 {
     setRefreshEnable(true);
-    auto *weekdays = new WeekdayBoxes;
-    weekdays->setValue(WeekdayBoxes::everyDay);
-    limits = new ListView(
+    auto *weekdayBoxes = new WeekdayBoxes;
+    weekdayBoxes->setValue(WeekdayBoxes::everyDay);
+    limitList = new ListView(
         {.source =
              [this](const ListQuery &query, const Callback<Container> &show) {
                  auto limit = query.record<RsvLimitQueryDto>();
@@ -62,17 +65,19 @@ RsvLimitClient::RsvLimitClient()
                      {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
                      {"overbook_num", "super_res_vy_super_res_set", 110},
                      {"percent", "percent_vy_super_res_set", 90}},
-         .search = {{"room_type", roomTypeInput(), "roomType"},
+         .search = {{"room_type", createRoomTypeInput(), "roomType"},
                     {"date", new DateField, "startDate"},
                     {"to",
                      new DateField,
                      "endDate",
                      {.rangeBegin = {.field = "startDate", .limitsBothFields = true}, .sharesCaption = true}},
-                    {"week_k", weekdays, "day", {.wide = true}}},
+                    {"week_k", weekdayBoxes, "day", {.wide = true}}},
          .pageSize = 20});
-    const auto checkSelection = [](const QVariant &limit) { return limit.isValid() ? "" : "comm_select_one_recond"; };
+    const auto refuseWithoutSelection = [](const QVariant &limit) {
+        return limit.isValid() ? "" : "comm_select_one_recond";
+    };
     auto *actions = new ListActions(
-        limits,
+        limitList,
         {{.caption = "add_label",
           .icon = "add",
           .permission = "rsv!setob",
@@ -81,74 +86,76 @@ RsvLimitClient::RsvLimitClient()
                   RsvLimitQueryDto limit;
                   limit.startDate = limit.endDate = DateUtils::bizDate;
                   limit.day = WeekdayBoxes::everyDay;
-                  edit(limit, done);
+                  openLimitForm(limit, done);
               }},
          {.caption = "modify_label",
           .icon = "edit",
           .permission = "rsv!setob",
-          .refusalReason = checkSelection,
-          .call = [this](const QVariant &row, const CompletionHandler &done) { edit(rowToLimit(row), done); }},
+          .refusalReason = refuseWithoutSelection,
+          .call = [this](const QVariant &row,
+                         const CompletionHandler &done) { openLimitForm(rowToOverbookingLimit(row), done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .permission = "rsv!setob",
-          .refusalReason = checkSelection,
-          .call = [this](const QVariant &row, const CompletionHandler &done) { remove(rowToLimit(row), done); }},
+          .refusalReason = refuseWithoutSelection,
+          .call = [this](const QVariant &row,
+                         const CompletionHandler &done) { openLimitRemovalForm(rowToOverbookingLimit(row), done); }},
          {.caption = "super_res_set",
           .icon = "settings",
           .permission = "rsv!setob!comset",
           .call = [](const QVariant &, const CompletionHandler &done) { (new EditRoomOverQuanWnd)->open(done); }},
          quitAction()},
         "modify_label");
-    Column{new ActionBar(actions), {limits, 1}}.attachTo(this);
+    Column{new ActionBar(actions), {limitList, 1}}.attachTo(this);
 }
 
 void RsvLimitClient::opened()
 {
-    limits->grid->setFocus();
+    limitList->grid->setFocus();
     refresh();
 }
 
 void RsvLimitClient::refresh()
 {
     if (listId.isSet())
-        return limits->reload();
+        return limitList->reload();
     CodeFacadeService::getSysListMetaByCode("rsv_limit",
                                             {openContext(), [this](const std::optional<SysListMeta> &list) {
                                                  if (!list)
                                                      return;
                                                  listId = list->id;
-                                                 limits->setPageSize(list->pageSize);
-                                                 limits->search();
+                                                 limitList->setPageSize(list->pageSize);
+                                                 limitList->search();
                                              }});
 }
 
-void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const CompletionHandler &done)
+void RsvLimitClient::openLimitForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
-    auto *type = roomTypeInput();
-    auto *rooms = new NumericTextinput({.floatFigure = 0});
+    auto *roomTypeInput = createRoomTypeInput();
+    auto *overbookedRoomsInput = new NumericTextinput({.floatFigure = 0});
     auto *roomCountLabel = new QLabel, *percentLabel = new QLabel;
     const auto updatePercent = [=] {
-        const auto quantity = value(type->selectedItem(), "quantity");
-        roomCountLabel->setText(valueToText(quantity));
-        percentLabel->setText(EditRoomOverQuanWnd::percent(rooms->value(), quantity.toDouble()));
+        const auto roomQuantity = value(roomTypeInput->selectedItem(), "quantity");
+        roomCountLabel->setText(valueToText(roomQuantity));
+        percentLabel->setText(EditRoomOverQuanWnd::percent(overbookedRoomsInput->value(), roomQuantity.toDouble()));
     };
-    connect(rooms, &NumericTextinput::valueChanged, percentLabel, updatePercent);
-    connect(type, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
-    auto fields = periodFields(type);
-    fields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", roomCountLabel, {.wide = true}}
-           << FormField{"overBookingNum",
-                        "super_res",
-                        rooms,
-                        {.check =
-                             [](const QVariant &rooms) {
-                                 return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
-                             },
-                         .emptyError = "overbooking_number_missing"}}
-           << FormField{{}, "percent", percentLabel};
+    connect(overbookedRoomsInput, &NumericTextinput::valueChanged, percentLabel, updatePercent);
+    connect(roomTypeInput, &SuggestDataInput::selectedItemChanged, percentLabel, updatePercent);
+    auto limitFields = createPeriodFields(roomTypeInput);
+    limitFields << FormField{{}, "roomNum_gridColumn_vy_super_res_set", roomCountLabel, {.wide = true}}
+                << FormField{"overBookingNum",
+                             "super_res",
+                             overbookedRoomsInput,
+                             {.check =
+                                  [](const QVariant &rooms) {
+                                      return QString(rooms.toDouble() >= 0 ? "" : "overbooking_number_missing");
+                                  },
+                              .emptyError = "overbooking_number_missing"}}
+                << FormField{{}, "percent", percentLabel};
     auto *dialog = new FormDialog(
-        "availability_limits", limit, fields,
-        [type](RsvLimitQueryDto limit, const CompletionHandler &saved) {
-            limit.roomClass = value(type->selectedItem(), "rmclass").toString();
+        "availability_limits", limit, limitFields,
+        [roomTypeInput](RsvLimitQueryDto limit, const CompletionHandler &saved) {
+            limit.roomClass = value(roomTypeInput->selectedItem(), "rmclass").toString();
             RoomFacadeService::saveOrUpdateRsvLimits(
                 limit, {UserManager::sessionContext(), [type = limit.roomType, saved] {
                             RoomFacadeService::updateRsvLimitToRsvRmtypeTotal({}, type, {});
@@ -159,10 +166,10 @@ void RsvLimitClient::edit(const RsvLimitQueryDto &limit, const CompletionHandler
     dialog->open(done);
 }
 
-void RsvLimitClient::remove(const RsvLimitQueryDto &limit, const CompletionHandler &done)
+void RsvLimitClient::openLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done)
 {
     auto *dialog = new FormDialog(
-        "qod_delete_beyondresrv", limit, periodFields(roomTypeInput()),
+        "qod_delete_beyondresrv", limit, createPeriodFields(createRoomTypeInput()),
         [](const RsvLimitQueryDto &limit, const CompletionHandler &deleted) {
             RoomFacadeService::deleteRsvLimits(limit, deleted);
         },

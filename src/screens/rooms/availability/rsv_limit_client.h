@@ -18,9 +18,9 @@ public:
     void refresh() override;
 
 private:
-    void edit(const RsvLimitQueryDto &limit, const CompletionHandler &done);
-    void remove(const RsvLimitQueryDto &limit, const CompletionHandler &done);
+    void openLimitForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
+    void openLimitRemovalForm(const RsvLimitQueryDto &limit, const CompletionHandler &done);
 
-    ListView *limits;
+    ListView *limitList;
     Num listId; // the server's id for the list
 };

@@ -22,7 +22,7 @@ public:
     void setRoomStaClass(const RoomStaClass &style);
     void setFloorNames(const QHash<QString, QString> &names);
     void setRooms(const QList<RealTimeRoomSta> &rooms);
-    void setItemFilter(const RoomBoard::Filter &filter);
+    void setItemFilter(const RoomBoard::Filter &newFilter);
     // Makes the tiles so small that all rooms are visible at once.
     void setOverview(bool on);
     // Paints a tile of the overview. It shows the state by its pattern instead of letters: filled if occupied, with a
@@ -33,7 +33,7 @@ public:
     void setMultiSelect(bool on);
 
     // Returns room numbers in the order of selection.
-    const QStringList &selectItems() const { return selection; }
+    const QStringList &selectItems() const { return selectedRoomNumbers; }
     void select(const QStringList &rooms);
     void clearSelectRoomItem() { select({}); }
 
@@ -81,30 +81,30 @@ private:
         QRect rect;
     };
 
-    void layoutTiles();
-    int columnCount(int availableWidth, int gap) const;
-    void layoutOverview();
+    void layOutTiles();
+    int tileColumnCount(int availableWidth, int gap) const;
+    void layOutOverview();
     void updateScrollRange(int height);
-    void updateCounts();
+    void countRoomsByState();
     void toggleTile(int tile);
     void setCurrentTile(int tile); // negative for none
     void rejectTypedNumber();
-    int tileIndexAt(QPoint point) const;
-    int adjacentTile(int key) const;
-    int indexOf(const QString &rmno) const { return indexByNumber.value(rmno.toUpper(), -1); }
+    int findTileAt(QPoint point) const;
+    int findAdjacentTile(int key) const;
+    int findTileOfRoom(const QString &rmno) const { return indexByNumber.value(rmno.toUpper(), -1); }
     void repaintTile(int tile);
     void paintTile(QPainter &painter, const Tile &tile, const QRect &area, bool isCurrent) const;
 
     RoomStaClass tileStyle;
-    RoomBoard::Filter filter;
+    RoomBoard::Filter roomFilter;
     QHash<QString, QString> floorNames;
-    QList<Tile> tiles;
-    QList<FloorHeading> headings;
+    QList<Tile> roomTiles;
+    QList<FloorHeading> floorHeadings;
     QHash<QString, int> indexByNumber;
-    QStringList selection;
-    QString currentRoom; // the room with the keyboard focus
-    QString hoveredRoom;
-    QString typedNumber; // the digits of a room number that the user has entered so far
-    QElapsedTimer lastKeyTimer;
-    bool multiSelect = false, isOverview = false;
+    QStringList selectedRoomNumbers;
+    QString focusedRoomNumber; // the room with the keyboard focus
+    QString hoveredRoomNumber;
+    QString typedRoomNumber; // the digits of a room number that the user has entered so far
+    QElapsedTimer timeSinceLastKey;
+    bool allowsMultiSelection = false, isOverview = false;
 };

@@ -45,27 +45,27 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
         return RateKind::of(guestType->selectedIndex() == Source ? StaticConst::CODE_ZJJ : StaticConst::CODE_XYJ);
     }))
 {
-    const auto ratecodes = [this](const SuggestCallback &answer) {
+    const auto fetchRatecodes = [this](const SuggestCallback &answer) {
         pricing.listRatecodes(answer, BackgroundScope::current()->onFailure);
     };
-    rateCodeInput = new SuggestDataInput(SuggestRateCode, ratecodes);
-    coderateHour = new SuggestDataInput(SuggestHourRateCode, ratecodes);
+    rateCodeInput = new SuggestDataInput(SuggestRateCode, fetchRatecodes);
+    coderateHour = new SuggestDataInput(SuggestHourRateCode, fetchRatecodes);
 
     setLocked(roomNumbersInput, "picked");
     setPlaceholder(vipInput, "vip_no");
     Row{noMargin, {vipInput, 1}, readCard}.attachTo(guestTypeInVip);
-    Row prices{noMargin};
+    Row priceRowLayout{noMargin};
     for (int i = 0; i < QuickStays::maxRmtypes; ++i) {
-        auto *rate = new RoomRateEditor;
-        connect(rate, &RoomRateEditor::minimumHoursApplied, this, [this](double least) {
+        auto *rateEditor = new RoomRateEditor;
+        connect(rateEditor, &RoomRateEditor::minimumHoursApplied, this, [this](double least) {
             if (isHourly())
                 liveTime->setMinimum(std::max(liveTime->minimum(), int(std::ceil(least))));
         });
-        prices->addWidget(rate);
-        rateEditors << rate;
+        priceRowLayout->addWidget(rateEditor);
+        rateEditors << rateEditor;
     }
-    prices->addStretch();
-    prices.attachTo(priceRow);
+    priceRowLayout->addStretch();
+    priceRowLayout.attachTo(priceRow);
     Column{Row{noMargin, caption, {roomNumbersInput, 1}, rsvClassSuggest, stayLengthCaption, liveTime, ok, cancel},
            Row{noMargin,
                guestType,
@@ -83,21 +83,21 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     });
     connect(liveTime, &QSpinBox::valueChanged, this, &QuickBookingPanel::applyStayLength);
     connect(guestType, &ButtonBar::changed, this, [this] {
-        const bool wasByHour = isHourly();
-        showGuestType();
+        const bool wasHourly = isHourly();
+        showFieldsForGuestType();
         resetStayTemplate();
-        if (isHourly() != wasByHour) // the number now means hours instead of nights, or vice versa
+        if (isHourly() != wasHourly) // the number now means hours instead of nights, or vice versa
             resetStayLength();
     });
     // After selecting the kind of guest, the user types a name or number.
     connect(guestType, &ButtonBar::pressed, this, [this](int type) {
-        auto *next = type == Vip ? static_cast<QWidget *>(vipInput) : companyInput;
-        runAfterFocusChange(next, [next] { next->setFocus(Qt::TabFocusReason); });
+        auto *nextField = type == Vip ? static_cast<QWidget *>(vipInput) : companyInput;
+        runAfterFocusChange(nextField, [nextField] { nextField->setFocus(Qt::TabFocusReason); });
     });
     connect(companyInput, &DropField::changed, this, &QuickBookingPanel::resetStayTemplate);
-    connect(vipInput, &CardNumberInput::fieldLeft, this, &QuickBookingPanel::findMember);
+    connect(vipInput, &CardNumberInput::fieldLeft, this, &QuickBookingPanel::openMemberSearch);
     connect(readCard, &MemberCardReader::cardRead, this,
-            [this](const MemberWithCardDto &holder) { applyMember(holder.cardInfoDto.cardBase.cardNo, true); });
+            [this](const MemberWithCardDto &holder) { fetchAndApplyMember(holder.cardInfoDto.cardBase.cardNo, true); });
     for (auto *field : {rateCodeInput, coderateHour}) {
         field->waitsForRecord = true; // otherwise, the previous rate code would be used
         connect(field, &DropField::changed, this, [this, field] { pricing.chooseRatecode(field->text()); });
@@ -106,7 +106,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     connect(&pricing, &Pricing::ratecodesOffered, this,
             [this](const QStringList &codes) { pricing.chooseRatecode(codes.first()); });
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
-            [this](const QString &code) { ratecodeField()->showInvalidCode(code); });
+            [this](const QString &code) { visibleRatecodeInput()->showInvalidCode(code); });
     connect(&pricing, &Pricing::failed, this, showFaultToast(this));
     // Selected rooms alone don't count as unsaved input.
     const auto hasUnsavedInput = [this] {
@@ -126,9 +126,9 @@ void QuickBookingPanel::opened()
 
 bool QuickBookingPanel::isHourly() const { return rsvClassSuggest->selectedIndex() == 1; }
 
-QString QuickBookingPanel::guestKind() const
+QString QuickBookingPanel::selectedGuestKind() const
 {
-    if (member)
+    if (selectedMember)
         return StaticConst::GUEST_VIP;
     if (!companyInput->company().isValid())
         return {};
@@ -137,36 +137,37 @@ QString QuickBookingPanel::guestKind() const
 
 void QuickBookingPanel::start(Mode newMode)
 {
-    mode = newMode;
-    ::setText(caption, mode == Reserve ? "res_house_mark_colon" : "in_live_colon");
+    bookingMode = newMode;
+    ::setText(caption, bookingMode == Reserve ? "res_house_mark_colon" : "in_live_colon");
     selectedRooms.clear();
     showRooms({});
     guestType->setSelectedIndex(Vip);
     rsvClassSuggest->setSelectedIndex(0);
-    const bool mayChange = UserManager::checkAuth(mode == Reserve ? "resrv!ratechange" : "recept!chgrate") == u"1";
+    const bool canChangeRates =
+        UserManager::checkAuth(bookingMode == Reserve ? "resrv!ratechange" : "recept!chgrate") == u"1";
     for (auto *rate : std::as_const(rateEditors)) {
         rate->clearValues();
-        rate->setReadOnly(!mayChange);
+        rate->setReadOnly(!canChangeRates);
     }
-    showGuestType();
+    showFieldsForGuestType();
     resetStayTemplate();
     resetStayLength();
     show();
 }
 
 // Shows the fields for the selected kind of guest, and clears the data of the previous guest.
-void QuickBookingPanel::showGuestType()
+void QuickBookingPanel::showFieldsForGuestType()
 {
     const bool isVip = guestType->selectedIndex() == Vip;
-    latestMember.discardPending();
+    latestMemberLookup.discardPending();
     pendingMemberLookup.reset();
-    member.reset();
+    selectedMember.reset();
     vipInput->clear();
     companyInput->setText({});
     companyInput->invalidateSuggestDatas();
     guestTypeInVip->setVisible(isVip);
     companyInput->setHidden(isVip);
-    rsvClassSuggest->setVisible(isVip && mode == CheckIn);
+    rsvClassSuggest->setVisible(isVip && bookingMode == CheckIn);
     if (!isVip)
         rsvClassSuggest->setSelectedIndex(0);
 }
@@ -174,20 +175,20 @@ void QuickBookingPanel::showGuestType()
 // Creates the data that all new stays have in common. It depends on the guest and on whether the stays are hourly.
 void QuickBookingPanel::resetStayTemplate()
 {
-    stayTemplate = QuickStays::newStay(guestKind(), isHourly());
+    stayTemplate = QuickStays::newStay(selectedGuestKind(), isHourly());
     pricing.load(stayTemplate);
-    const bool leavesToday = mode == CheckIn && MivoUtil::isSameDayDeparture(DateUtils::serverTime());
-    liveTime->setMinimum(isHourly() ? 1 : leavesToday ? 0 : std::max(1, int(stayTemplate.liveDayNum.orZero())));
+    const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isSameDayDeparture(DateUtils::serverTime());
+    liveTime->setMinimum(isHourly() ? 1 : canLeaveToday ? 0 : std::max(1, int(stayTemplate.liveDayNum.orZero())));
     applyStayLength();
     auto &base = stayTemplate.masterBase;
-    if (member) {
-        if (member->isSelf)
-            MasterUtil::applySourceFacts(stayTemplate, stayTemplate, GuestSource::Member, QVariant::fromValue(*member),
-                                         false);
-        base.setCard(member->cardNo, member->innerCardNo.toDouble());
-        base.salesman = member->salesman;
+    if (selectedMember) {
+        if (selectedMember->isSelf)
+            MasterUtil::applySourceFacts(stayTemplate, stayTemplate, GuestSource::Member,
+                                         QVariant::fromValue(*selectedMember), false);
+        base.setCard(selectedMember->cardNo, selectedMember->innerCardNo.toDouble());
+        base.salesman = selectedMember->salesman;
         if (!isHourly())
-            pricing.chooseCard(member->cardNo, member->isSelf);
+            pricing.chooseCard(selectedMember->cardNo, selectedMember->isSelf);
     } else if (const auto company = companyInput->company(); company.isValid()) {
         const auto defaultRatecode = base.ratecode;
         pricing.chooseCompany(company);
@@ -214,13 +215,13 @@ void QuickBookingPanel::showStayTemplate()
     setCaption(stayLengthCaption, isHourly() ? "hour_colon" : "inlive_days_colon");
     rateCodeInput->setHidden(isHourly());
     coderateHour->setVisible(isHourly());
-    auto *field = ratecodeField();
-    const bool isListOutdated = std::exchange(ratecodeListKey, pricing.ratecodeQueryKey()) != ratecodeListKey;
+    auto *visibleRatecodeField = visibleRatecodeInput();
+    const bool isListOutdated = std::exchange(offeredRatecodesKey, pricing.ratecodeQueryKey()) != offeredRatecodesKey;
     if (isListOutdated)
-        field->invalidateSuggestDatas();
-    if (isListOutdated || field->text() != stayTemplate.masterBase.ratecode)
-        field->setText(stayTemplate.masterBase.ratecode);
-    field->setEditable(!pricing.isRatecodeFixed());
+        visibleRatecodeField->invalidateSuggestDatas();
+    if (isListOutdated || visibleRatecodeField->text() != stayTemplate.masterBase.ratecode)
+        visibleRatecodeField->setText(stayTemplate.masterBase.ratecode);
+    visibleRatecodeField->setEditable(!pricing.isRatecodeFixed());
     updateRoomRates();
 }
 
@@ -230,7 +231,7 @@ QStringList QuickBookingPanel::setRooms(const QList<RealTimeRoomSta> &rooms)
     QStringList numbers;
     QSet<QString> types;
     for (const auto &room : rooms) {
-        if (mode == CheckIn && (room.occSta == u"O" || room.roomSta == u"O"))
+        if (bookingMode == CheckIn && (room.occSta == u"O" || room.roomSta == u"O"))
             continue;
         if (!types.contains(room.rmtype) && types.size() == QuickStays::maxRmtypes) {
             TheAlert::show(Language::text("board_too_many_types"));
@@ -248,30 +249,31 @@ QStringList QuickBookingPanel::setRooms(const QList<RealTimeRoomSta> &rooms)
 // Shows the rate of each selected room type. An edited rate is kept when other room types are added or removed.
 void QuickBookingPanel::updateRoomRates()
 {
-    QMap<QString, int> counts;
+    QMap<QString, int> roomCountByType;
     for (const auto &room : std::as_const(selectedRooms))
-        ++counts[room.rmtype];
+        ++roomCountByType[room.rmtype];
     for (auto *rate : std::as_const(rateEditors))
-        if (!counts.contains(rate->rmtype()))
+        if (!roomCountByType.contains(rate->rmtype()))
             rate->clearValues();
-    for (auto type = counts.cbegin(); type != counts.cend(); ++type) {
-        const auto findEditor = [&](const QString &rmtype) {
+    for (auto type = roomCountByType.cbegin(); type != roomCountByType.cend(); ++type) {
+        const auto findRateEditor = [&](const QString &rmtype) {
             return std::find_if(rateEditors.begin(), rateEditors.end(),
                                 [&](const RoomRateEditor *rate) { return rate->rmtype() == rmtype; });
         };
-        const auto editor = findEditor(type.key());
-        (editor == rateEditors.end() ? *findEditor({}) : *editor)->queryRate(stayTemplate, type.key(), type.value());
+        const auto rateEditor = findRateEditor(type.key());
+        (rateEditor == rateEditors.end() ? *findRateEditor({}) : *rateEditor)
+            ->queryRate(stayTemplate, type.key(), type.value());
     }
 }
 
-void QuickBookingPanel::findMember(bool isTyped)
+void QuickBookingPanel::openMemberSearch(bool isTyped)
 {
     const auto cardNo = vipInput->text().trimmed();
-    const auto currentCardNo = member ? member->cardNo : QString();
+    const auto currentCardNo = selectedMember ? selectedMember->cardNo : QString();
     if (cardNo == currentCardNo && !isTyped)
         return;
     if (cardNo.isEmpty()) {
-        member.reset();
+        selectedMember.reset();
         return resetStayTemplate();
     }
     ListMemberQueryWnd::open(
@@ -281,82 +283,83 @@ void QuickBookingPanel::findMember(bool isTyped)
 void QuickBookingPanel::handleMemberSelection(const QString &action, const QVariant &card)
 {
     if (action == u"close")
-        vipInput->setText(member ? member->cardNo : QString());
+        vipInput->setText(selectedMember ? selectedMember->cardNo : QString());
     else
-        applyMember(value(card, "card_no").toString(), action == u"self");
+        fetchAndApplyMember(value(card, "card_no").toString(), action == u"self");
 }
 
-void QuickBookingPanel::applyMember(const QString &cardNo, bool isSelf)
+void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
 {
-    const auto lookupToken = std::make_shared<int>();
-    pendingMemberLookup = lookupToken;
-    confirmsAfterLookup = false;
-    const auto finishGuestInput = [this] {
+    const auto memberLookupToken = std::make_shared<int>();
+    pendingMemberLookup = memberLookupToken;
+    booksAfterMemberLookup = false;
+    const auto notifyGuestInputFinished = [this] {
         if (guestTypeInVip->isAncestorOf(window()->focusWidget()))
             Q_EMIT guestInputFinished();
     };
-    finishGuestInput(); // moves the focus, so that the next Enter is for the rooms and not for the card reader
-    const auto applyHolder = [this, isSelf, lookupToken, finishGuestInput](const VipGuestInfoDto &holder) {
+    notifyGuestInputFinished(); // moves the focus, so that the next Enter is for the rooms and not for the card reader
+    const auto showHolderAndBook = [this, isSelf, memberLookupToken,
+                                    notifyGuestInputFinished](const VipGuestInfoDto &holder) {
         if (guestType->selectedIndex() != Vip) {
             guestType->setSelectedIndex(Vip);
-            showGuestType();
+            showFieldsForGuestType();
         }
-        member = holder;
-        member->isSelf = isSelf;
-        vipInput->setText(member->cardNo);
+        selectedMember = holder;
+        selectedMember->isSelf = isSelf;
+        vipInput->setText(selectedMember->cardNo);
         resetStayTemplate();
-        finishGuestInput();
+        notifyGuestInputFinished();
         pendingMemberLookup.reset();
-        if (std::exchange(confirmsAfterLookup, false))
+        if (std::exchange(booksAfterMemberLookup, false))
             confirm();
     };
-    FMemberFacadeService::findCardHolder(cardNo, {openContext(), latestMember(applyHolder)});
+    FMemberFacadeService::findCardHolder(cardNo, {openContext(), latestMemberLookup(showHolderAndBook)});
 }
 
 void QuickBookingPanel::confirm()
 {
     if (Popup::covers(this)) // the last input has opened the member search
         return;
-    confirmsAfterLookup = !pendingMemberLookup.expired();
-    if (confirmsAfterLookup)
+    booksAfterMemberLookup = !pendingMemberLookup.expired();
+    if (booksAfterMemberLookup)
         return;
     if (!companyInput->isValidCode())
         return companyInput->showInvalidCode(companyInput->text());
-    auto *ratecode = ratecodeField();
+    auto *visibleRatecodeField = visibleRatecodeInput();
     if (!checkFields({{roomNumbersInput, !selectedRooms.isEmpty(), "choise_house_mark"},
-                      {ratecode, !ratecode->text().isEmpty(), "room_rate_code_null"}}))
+                      {visibleRatecodeField, !visibleRatecodeField->text().isEmpty(), "room_rate_code_null"}}))
         return;
-    if (mode == CheckIn) {
-        QStringList dirty;
+    if (bookingMode == CheckIn) {
+        QStringList dirtyRooms;
         for (const auto &room : std::as_const(selectedRooms))
             if (isDirty(room.rmno))
-                dirty << room.rmno;
-        return confirmDirtyRooms(dirty.join(", "), {this, [this] { validateRates(0); }});
+                dirtyRooms << room.rmno;
+        return confirmDirtyRooms(dirtyRooms.join(", "), {this, [this] { validateRatesAndCheckIn(0); }});
     }
     QHash<QString, Money> editedRates;
     for (const auto *rate : std::as_const(rateEditors))
         if (!rate->rmtype().isEmpty() && rate->isModified())
             editedRates.insert(rate->rmtype(), rate->value());
-    const auto reservation =
-        QuickStays::createReservation(guestKind(), selectedRooms, liveTime->value(), member.value_or(VipGuestInfoDto()),
-                                      companyInput->company(), ratecode->selectedItem(), editedRates);
+    const auto reservation = QuickStays::createReservation(
+        selectedGuestKind(), selectedRooms, liveTime->value(), selectedMember.value_or(VipGuestInfoDto()),
+        companyInput->company(), visibleRatecodeField->selectedItem(), editedRates);
     Q_EMIT cancelled(); // the reservation screen continues with the input
     Views::openClient(Views::preferredScreen(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
 
-void QuickBookingPanel::validateRates(int from)
+void QuickBookingPanel::validateRatesAndCheckIn(int from)
 {
     for (int i = from; i < rateEditors.size(); ++i)
         if (!rateEditors[i]->rmtype().isEmpty())
             return rateEditors[i]->validateRate(
                 {this, [this, i, typeAheadPause = TypeAhead::pauseInput(parentWidget())] {
                      // The queued keys are meant for the guest's name.
-                     validateRates(i + 1);
+                     validateRatesAndCheckIn(i + 1);
                  }});
-    StayTime hours{DateUtils::serverTime(), {}};
-    hours.setHours(liveTime->value());
+    StayTime hourlyStayTime{DateUtils::serverTime(), {}};
+    hourlyStayTime.setHours(liveTime->value());
     for (const auto *rate : std::as_const(rateEditors))
-        if (const auto error = rate->hoursError(hours); !error.isEmpty())
+        if (const auto error = rate->hoursError(hourlyStayTime); !error.isEmpty())
             return void(rejectField(liveTime, error));
     pricing.validateRatecode(
         {this, [this, typeAheadPause = TypeAhead::pauseInput(parentWidget())] { sendCheckIns(); }});
@@ -366,23 +369,23 @@ void QuickBookingPanel::sendCheckIns()
 {
     if (const auto error = QuickStays::duplicateIdError(stayTemplate, selectedRooms.size()); !error.isEmpty())
         return void(TheAlert::show(error));
-    QHash<QString, QuickStays::Rate> prices;
+    QHash<QString, QuickStays::Rate> rateByRoomType;
     for (const auto *rate : std::as_const(rateEditors))
-        prices.insert(rate->rmtype(), {rate->rackRate(), rate->value()});
-    const auto stays = QuickStays::createStays(stayTemplate, liveTime->value(), selectedRooms, prices);
-    const auto checkIn = [this](const QList<FMasterDto> &stays) {
+        rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->value()});
+    const auto stays = QuickStays::createStays(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
+    const auto sendStays = [this](const QList<FMasterDto> &stays) {
         CheckIns::checkInWalkIns(
             stays, {this, [this](const QList<ResrvListDto> &checkedInStays) { Q_EMIT checkedIn(checkedInStays); }});
     };
     // Packages from the member card take precedence over those of the rate code.
     if (!stayTemplate.masterBase.packages.isEmpty())
-        return checkIn(stays);
+        return sendStays(stays);
     RatecodeFacadeService::findCodeRatecode(stayTemplate.masterBase.ratecode, {},
-                                            {this, [stays, checkIn](const std::optional<CodeRatecode> &rate) {
+                                            {this, [stays, sendStays](const std::optional<CodeRatecode> &rate) {
                                                  auto staysWithPackages = stays;
                                                  for (auto &stay : staysWithPackages)
                                                      if (rate)
                                                          stay.masterBase.packages = rate->packages;
-                                                 checkIn(staysWithPackages);
+                                                 sendStays(staysWithPackages);
                                              }});
 }

@@ -28,7 +28,7 @@ public:
     // Sets the selected rooms, and returns the numbers of those that can be booked.
     QStringList setRooms(const QList<RealTimeRoomSta> &rooms);
     void confirm() override;
-    bool isCheckingIn() const { return isVisible() && mode == CheckIn; }
+    bool isCheckingIn() const { return isVisible() && bookingMode == CheckIn; }
 
     void opened() override;
 
@@ -42,31 +42,31 @@ private:
     enum GuestType { Vip, Company, Source };
 
     bool isHourly() const;
-    QString guestKind() const;
-    SuggestDataInput *ratecodeField() const { return isHourly() ? coderateHour : rateCodeInput; }
-    void showGuestType();
+    QString selectedGuestKind() const;
+    SuggestDataInput *visibleRatecodeInput() const { return isHourly() ? coderateHour : rateCodeInput; }
+    void showFieldsForGuestType();
     void resetStayTemplate();
     void applyStayLength();
     void resetStayLength();
     void showStayTemplate();
     void updateRoomRates();
-    void findMember(bool isTyped);
+    void openMemberSearch(bool isTyped);
     void handleMemberSelection(const QString &action, const QVariant &card);
-    void applyMember(const QString &cardNo, bool isSelf);
-    void validateRates(int from);
+    void fetchAndApplyMember(const QString &cardNo, bool isSelf);
+    void validateRatesAndCheckIn(int from);
     void sendCheckIns();
 
     const std::function<bool(const QString &rmno)> isDirty;
-    Mode mode = Reserve;
+    Mode bookingMode = Reserve;
     QList<QuickStays::Room> selectedRooms;
     FMasterDto stayTemplate;
     Pricing pricing;
-    std::optional<VipGuestInfoDto> member;
-    QStringList ratecodeListKey;
-    StaleReplyFilter latestMember;
+    std::optional<VipGuestInfoDto> selectedMember;
+    QStringList offeredRatecodesKey;
+    StaleReplyFilter latestMemberLookup;
     // Exists while the member's data is loading. Rooms can't be booked meanwhile.
     std::weak_ptr<void> pendingMemberLookup;
-    bool confirmsAfterLookup = false;
+    bool booksAfterMemberLookup = false;
 
     CardNumberInput *vipInput;
     ButtonBar *rsvClassSuggest, *guestType;

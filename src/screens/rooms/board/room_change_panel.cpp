@@ -33,11 +33,11 @@ QString validateEndDate(const QVariant &end, const FieldTable &fields)
 
 RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
     : findRoom(findRoom)
-    , reason(new SuggestDataInput(
+    , reasonInput(new SuggestDataInput(
           SuggestDescReason,
           [this](const SuggestCallback &answer) {
-              if (change->requiredInput == RoomChange::Reason) {
-                  const QString departmentCondition = department->selectedIndex() == 0
+              if (currentChange->requiredInput == RoomChange::Reason) {
+                  const QString departmentCondition = responsibleDepartment->selectedIndex() == 0
                                                           ? " and (belong_dept = 'F' or belong_dept = 'G') "
                                                           : " and belong_dept = 'H'";
                   return FCommonFacadeService::listBySql(
@@ -48,79 +48,83 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
                           departmentCondition,
                       answer);
               }
-              const QString category = change->mode == QByteArrayView("O") ? "OOO" : "OS";
+              const QString category = currentChange->mode == QByteArrayView("O") ? "OOO" : "OS";
               QVariantList rows;
               for (const auto &row : LocalDBUtil::getCodeReason())
                   if (row.codeCategory == category)
                       rows << QVariant::fromValue(row);
               answer(rows);
           }))
-    , department(new ButtonBar({"board_by_desk", "board_by_housekeeping"}))
+    , responsibleDepartment(new ButtonBar({"board_by_desk", "board_by_housekeeping"}))
     , housekeeperRow(new QWidget)
     , periodRow(new QWidget)
     , reasonRow(new QWidget)
 {
     auto *housekeeper = new SuggestDataInput(SuggestUserList, listHousekeepers);
-    auto *target = new ButtonBar({"dirty_house", "clean_house"});
-    auto *begin = new DateField, *end = new DateField;
-    auto *remark = new QLineEdit;
-    const auto requiresInput = [this](RoomChange::RequiredInput input) {
-        return change && change->requiredInput == input;
+    auto *newCleanlinessButtons = new ButtonBar({"dirty_house", "clean_house"});
+    auto *firstDayField = new DateField, *endDayField = new DateField;
+    auto *remarkInput = new QLineEdit;
+    const auto requiresInputOfKind = [this](RoomChange::RequiredInput input) {
+        return currentChange && currentChange->requiredInput == input;
     };
-    const auto requiresPeriod = [requiresInput] { return requiresInput(RoomChange::Period); };
-    const auto requiresReason = [requiresInput] {
-        return requiresInput(RoomChange::Period) || requiresInput(RoomChange::Reason);
+    const auto requiresPeriod = [requiresInputOfKind] { return requiresInputOfKind(RoomChange::Period); };
+    const auto requiresReason = [requiresInputOfKind] {
+        return requiresInputOfKind(RoomChange::Period) || requiresInputOfKind(RoomChange::Reason);
     };
     fields = new FieldTable(
         this,
         {{"rooms", nullptr, roomNumbersInput,
-          FieldRules{.check = required("input_u_want_modify_house_mark", [this] { return !roomNumbers().isEmpty(); })}},
+          FieldRules{
+              .check = required("input_u_want_modify_house_mark", [this] { return !enteredRoomNumbers().isEmpty(); })}},
          {"housekeeper", nullptr, housekeeper,
           FieldRules{.unknownCodeError = "house_selKeeper",
                      .isShown =
-                         [requiresInput] {
-                             return requiresInput(RoomChange::Housekeeper) && isOptionOn("house", "is_house_keeping");
+                         [requiresInputOfKind] {
+                             return requiresInputOfKind(RoomChange::Housekeeper) &&
+                                    isOptionOn("house", "is_house_keeping");
                          }}},
-         {"target", nullptr, target,
-          FieldRules{.isShown = [requiresInput] { return requiresInput(RoomChange::Target); }}},
-         {"begin", nullptr, begin,
+         {"target", nullptr, newCleanlinessButtons,
+          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomChange::Target); }}},
+         {"begin", nullptr, firstDayField,
           FieldRules{.check = required("begin_date_not_null"),
                      .onEdited =
                          [=, this] {
                              if (!isEndDateEdited)
-                                 fields->set("end", begin->selectedDate().addDays(1));
+                                 fields->set("end", firstDayField->selectedDate().addDays(1));
                          },
                      .isShown = requiresPeriod}},
-         {"end", nullptr, end,
+         {"end", nullptr, endDayField,
           FieldRules{.check = validateEndDate,
                      .rangeBegin = {"begin", "begin_date_no_q_end_date"},
                      .onEdited = [this] { isEndDateEdited = true; },
                      .isShown = requiresPeriod}},
-         {"department", nullptr, department,
-          FieldRules{.isShown = [requiresInput] { return requiresInput(RoomChange::Reason); }}},
-         {"reason", nullptr, reason,
+         {"department", nullptr, responsibleDepartment,
+          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomChange::Reason); }}},
+         {"reason", nullptr, reasonInput,
           FieldRules{
               .check = required("reason_not_null"), .unknownCodeError = "select_reason_vi", .isShown = requiresReason}},
-         {"remark", nullptr, remark, FieldRules{.isShown = requiresReason}}});
+         {"remark", nullptr, remarkInput, FieldRules{.isShown = requiresReason}}});
     Row{noMargin, "board_housekeeper", {housekeeper, 1}}.attachTo(housekeeperRow);
-    Row{noMargin, "board_out_from", begin, "board_out_until", end}.attachTo(periodRow);
-    Row{noMargin, department, "board_reason", {reason, 1}, "board_remark", {remark, 1}}.attachTo(reasonRow);
-    Column{Row{noMargin, caption, {roomNumbersInput, 1}, {housekeeperRow, 1}, target, ok, cancel},
+    Row{noMargin, "board_out_from", firstDayField, "board_out_until", endDayField}.attachTo(periodRow);
+    Row{noMargin, responsibleDepartment, "board_reason", {reasonInput, 1}, "board_remark", {remarkInput, 1}}.attachTo(
+        reasonRow);
+    Column{Row{noMargin, caption, {roomNumbersInput, 1}, {housekeeperRow, 1}, newCleanlinessButtons, ok, cancel},
            Row{noMargin, periodRow, {reasonRow, 1}}}
         .attachTo(this);
     // Selected rooms alone don't count as unsaved input.
     new UnsavedChanges(this, {.isModified = [this] { return isVisible() && fields->countModified() > 1; },
                               .discard = [this] { Q_EMIT cancelled(); }});
-    connect(remark, &QLineEdit::returnPressed, ok, &QPushButton::click); // otherwise, Enter would have no next field
-    connect(roomNumbersInput, &QLineEdit::textEdited, this, [this] { Q_EMIT roomNumbersEdited(roomNumbers()); });
-    connect(department, &ButtonBar::changed, reason, [this] {
-        reason->setText({});
-        reason->invalidateSuggestDatas();
+    connect(remarkInput, &QLineEdit::returnPressed, ok,
+            &QPushButton::click); // otherwise, Enter would have no next field
+    connect(roomNumbersInput, &QLineEdit::textEdited, this, [this] { Q_EMIT roomNumbersEdited(enteredRoomNumbers()); });
+    connect(responsibleDepartment, &ButtonBar::changed, reasonInput, [this] {
+        reasonInput->setText({});
+        reasonInput->invalidateSuggestDatas();
     });
 }
 
 // Splits the entered text into room numbers. A blank may separate two numbers or be part of one.
-QStringList RoomChangePanel::roomNumbers() const
+QStringList RoomChangePanel::enteredRoomNumbers() const
 {
     QStringList numbers;
     for (const auto &part : roomNumbersInput->text().split(QRegularExpression("[,，]")))
@@ -138,8 +142,8 @@ QStringList RoomChangePanel::roomNumbers() const
 
 void RoomChangePanel::startChange(const RoomChange &newChange)
 {
-    change = &newChange;
-    ::setText(caption, change->caption);
+    currentChange = &newChange;
+    ::setText(caption, currentChange->caption);
     for (auto *input : findChildren<SuggestDataInput *>())
         input->invalidateSuggestDatas();
     const auto today = DateUtils::serverTime().date();
@@ -148,17 +152,18 @@ void RoomChangePanel::startChange(const RoomChange &newChange)
     fields->clearErrors();
     isEndDateEdited = false;
     fields->show(QVariantMap{{"begin", today.startOfDay()}, {"end", today.addDays(1).startOfDay()}});
-    housekeeperRow->setVisible(change->requiredInput == RoomChange::Housekeeper &&
+    housekeeperRow->setVisible(currentChange->requiredInput == RoomChange::Housekeeper &&
                                isOptionOn("house", "is_house_keeping"));
-    periodRow->setVisible(change->requiredInput == RoomChange::Period);
-    reasonRow->setVisible(change->requiredInput == RoomChange::Period || change->requiredInput == RoomChange::Reason);
+    periodRow->setVisible(currentChange->requiredInput == RoomChange::Period);
+    reasonRow->setVisible(currentChange->requiredInput == RoomChange::Period ||
+                          currentChange->requiredInput == RoomChange::Reason);
     show();
 }
 
 void RoomChangePanel::confirm()
 {
     FieldTable::submit({fields}, {this, [this] {
-                                      Q_EMIT confirmed(roomNumbers(),
+                                      Q_EMIT confirmed(enteredRoomNumbers(),
                                                        {.housekeeper = fields->text("housekeeper"),
                                                         .reason = fields->text("reason"),
                                                         .remark = fields->text("remark"),

@@ -18,7 +18,7 @@ public:
     using FindRoom = std::function<QString(const QString &typed)>;
     explicit RoomChangePanel(const FindRoom &findRoom);
 
-    void startChange(const RoomChange &change);
+    void startChange(const RoomChange &newChange);
     using RoomSelectionPanel::showRooms;
     void confirm() override;
 
@@ -27,13 +27,13 @@ Q_SIGNALS:
     void confirmed(const QStringList &rooms, const RoomChangeDetails &details);
 
 private:
-    QStringList roomNumbers() const;
+    QStringList enteredRoomNumbers() const;
 
     const FindRoom findRoom;
-    const RoomChange *change = nullptr;
+    const RoomChange *currentChange = nullptr;
     bool isEndDateEdited = false;
-    SuggestDataInput *reason;
-    ButtonBar *department;
+    SuggestDataInput *reasonInput;
+    ButtonBar *responsibleDepartment;
     FieldTable *fields;
     QWidget *housekeeperRow, *periodRow, *reasonRow;
 };

@@ -27,11 +27,11 @@ constexpr struct
 {
     const char *text, *sound;
     QRgb colour;
-} typeStyles[] = {{"roomCheck", "sound_checkroom", 0xFF3333},
-                  {"the_room", "sound_openroom", 0x00FFFF},
-                  {"queue_quick", "sound_qroom", 0xFFFF55}};
+} requestTypeStyles[] = {{"roomCheck", "sound_checkroom", 0xFF3333},
+                         {"the_room", "sound_openroom", 0x00FFFF},
+                         {"queue_quick", "sound_qroom", 0xFFFF55}};
 
-int intervalOption(const char *item, int defaultSeconds)
+int intervalOptionSeconds(const char *item, int defaultSeconds)
 {
     const int seconds = int(optionValue("house", item).toDouble());
     return seconds == 0 ? defaultSeconds : std::max(5, seconds);
@@ -46,55 +46,57 @@ QString requestKey(const QVariant &row)
     return request.checkType + request.id.toString();
 }
 
-GridColumn computedColumn(const char *title, int width, std::function<QVariant(const RoomCheckReportInfoDto &)> text)
+GridColumn createComputedColumn(const char *title, int width,
+                                std::function<QVariant(const RoomCheckReportInfoDto &)> text)
 {
     GridColumn column{{}, title, width};
     column.text = [text = std::move(text)](const QVariant &row) { return text(toRequest(row)); };
     return column;
 }
 
-GridColumn timeColumn(const char *title, QDateTime RoomCheckReportInfoDto::*field)
+GridColumn createTimeColumn(const char *title, QDateTime RoomCheckReportInfoDto::*field)
 {
-    auto column = computedColumn(title, 140, [field](const auto &request) { return request.*field; });
+    auto column = createComputedColumn(title, 140, [field](const auto &request) { return request.*field; });
     column.format = "YYYY-MM-DD J:NN:SS";
     return column;
 }
 
-QList<GridColumn> columns()
+QList<GridColumn> createRequestColumns()
 {
-    auto type = computedColumn("clazz", 130, [](const auto &request) {
+    auto type = createComputedColumn("clazz", 130, [](const auto &request) {
         const auto kind = kindOf(request);
-        return kind ? Language::text(typeStyles[*kind].text) : QString();
+        return kind ? Language::text(requestTypeStyles[*kind].text) : QString();
     });
     type.icon = [](const QVariant &row) {
         const auto kind = kindOf(toRequest(row));
-        return kind ? colourSwatch(QColor::fromRgb(typeStyles[*kind].colour)) : QIcon();
+        return kind ? colourSwatch(QColor::fromRgb(requestTypeStyles[*kind].colour)) : QIcon();
     };
     auto rental =
-        computedColumn("rental", 75, [](const auto &request) { return request.isRental == u"0" ? "F" : "T"; });
+        createComputedColumn("rental", 75, [](const auto &request) { return request.isRental == u"0" ? "F" : "T"; });
     rental.icon = [](const QVariant &row) { return toRequest(row).isRental == u"0" ? QIcon() : colourSwatch(Qt::red); };
-    const auto state = [](const RoomCheckReportInfoDto &request) {
+    const auto requestStateText = [](const RoomCheckReportInfoDto &request) {
         return Language::text(isDone(request) ? "complete" : request.sta == u"1" ? "reply" : "the_report");
     };
     return {{"rmno", "room_no", 85},
             type,
-            computedColumn("status", 80, state),
-            computedColumn("queue_wait", 105,
-                           [](const auto &request) { return waitingTimeText(request, QDateTime::currentDateTime()); }),
+            createComputedColumn("status", 80, requestStateText),
+            createComputedColumn(
+                "queue_wait", 105,
+                [](const auto &request) { return waitingTimeText(request, QDateTime::currentDateTime()); }),
             {"allName", "guest_name", 140},
-            computedColumn("vip_gridColum", 80,
-                           [](const auto &request) {
-                               return request.memberType == u"0" ? Language::text("no_vip") : request.memberType;
-                           }),
+            createComputedColumn("vip_gridColum", 80,
+                                 [](const auto &request) {
+                                     return request.memberType == u"0" ? Language::text("no_vip") : request.memberType;
+                                 }),
             rental,
             {"amenities", "guest_info4_arrange", 100},
             {"remarkAsk", "remark", 140},
             {"createUser", "create_user", 100},
-            timeColumn("queue_asked", &RoomCheckReportInfoDto::createDatetime),
+            createTimeColumn("queue_asked", &RoomCheckReportInfoDto::createDatetime),
             {"answerUser", "queue_answered_by", 110},
-            timeColumn("queue_answered", &RoomCheckReportInfoDto::answerDatetime),
+            createTimeColumn("queue_answered", &RoomCheckReportInfoDto::answerDatetime),
             {"doneUser", "queue_done_by", 90},
-            timeColumn("queue_done", &RoomCheckReportInfoDto::doneDatetime),
+            createTimeColumn("queue_done", &RoomCheckReportInfoDto::doneDatetime),
             {"groupName", "group", 120},
             {"creditCompany", "company", 120},
             {"hasInterest", "guest_info4_interest", 75},
@@ -110,17 +112,17 @@ struct SelectedRequests
     QList<RoomCheckReportInfoDto> requests;
 };
 
-auto matchesQuickRoom(bool isQuick)
+auto createQuickRoomCondition(bool isQuick)
 {
     return [isQuick](const SelectedRequests &selected) { return selected.kind && (selected.kind == Quick) == isQuick; };
 }
 
-QString selectionError(const SelectedRequests &selected)
+QString noValidSelectionError(const SelectedRequests &selected)
 {
     return selected.requests.isEmpty() ? "no_selected_valid" : "";
 }
 
-void clearQuickRooms(const SelectedRequests &selected, const CompletionHandler &done)
+void clearQuickRoomRequests(const SelectedRequests &selected, const CompletionHandler &done)
 {
     QStringList ids;
     for (const auto &request : selected.requests)
@@ -133,17 +135,17 @@ using FetchRequests = std::function<void(const Callback<Requests> &current)>;
 
 // Returns a function that answers or finishes the selected requests. It fetches the current requests first, because a
 // colleague may have finished or answered some of them meanwhile. These aren't changed again.
-auto updateRequests(const FetchRequests &fetchRequests, RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
+auto createRequestUpdater(const FetchRequests &fetchRequests, RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
 {
     return [=](const SelectedRequests &selected, const CompletionHandler &done) {
-        const auto send = [=](const Requests &all) {
+        const auto sendChanges = [=](const Requests &all) {
             QList<RoomCheck> changes;
             for (const auto &request : selected.requests) {
                 const auto current = std::ranges::find_if(all, [&](const RoomCheckReportInfoDto &candidate) {
                     return candidate.checkType == request.checkType && candidate.id == request.id;
                 });
-                const bool isAnswering = createUpdate == &RoomCheckReportInfoDto::toAnsweredCheck;
-                if (current != all.end() && !isDone(*current) && (!isAnswering || current->sta == request.sta))
+                const bool marksAsAnswered = createUpdate == &RoomCheckReportInfoDto::toAnsweredCheck;
+                if (current != all.end() && !isDone(*current) && (!marksAsAnswered || current->sta == request.sta))
                     changes << ((*current).*createUpdate)();
             }
             if (changes.isEmpty())
@@ -151,50 +153,50 @@ auto updateRequests(const FetchRequests &fetchRequests, RoomCheck (RoomCheckRepo
             else
                 RoomCheckReportFacadeService::updateRoomCheck(changes, done);
         };
-        fetchRequests({UserManager::sessionContext(), send});
+        fetchRequests({UserManager::sessionContext(), sendChanges});
     };
 }
 
-QList<Action<SelectedRequests>> queueActions(const FetchRequests &fetchRequests)
+QList<Action<SelectedRequests>> createQueueActions(const FetchRequests &fetchRequests)
 {
     return {{.caption = "queue_accept",
              .keys = '1',
-             .isShown = matchesQuickRoom(false),
-             .refusalReason = selectionError,
-             .call = updateRequests(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
+             .isShown = createQuickRoomCondition(false),
+             .refusalReason = noValidSelectionError,
+             .call = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toAnsweredCheck)},
             {.caption = "queue_finish",
              .keys = '2',
-             .isShown = matchesQuickRoom(false),
-             .refusalReason = selectionError,
-             .call = updateRequests(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
+             .isShown = createQuickRoomCondition(false),
+             .refusalReason = noValidSelectionError,
+             .call = createRequestUpdater(fetchRequests, &RoomCheckReportInfoDto::toDoneCheck)},
             {.caption = "queue_clear",
              .keys = '1',
-             .isShown = matchesQuickRoom(true),
-             .refusalReason = selectionError,
+             .isShown = createQuickRoomCondition(true),
+             .refusalReason = noValidSelectionError,
              .question =
                  [](const SelectedRequests &selected) {
                      return LanguageUtil::getMessage(Language::text("queue_clear_question"), selected.requests.size());
                  },
-             .call = clearQuickRooms}};
+             .call = clearQuickRoomRequests}};
 }
 
 } // namespace
 
 RoomCheckClient::RoomCheckClient()
-    : poll(20, [this] { load(true); })
+    : poll(20, [this] { loadRequests(true); })
     , secondTimer(1, [this] { updateEachSecond(); })
-    , guestClass(new ButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
+    , guestClassButtons(new ButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
     , depDateDf(new DateField)
     , cbjilu(new QCheckBox)
     , cbRefresh(new QCheckBox)
     , cbSound(new QCheckBox)
     , alertLabel(new QLabel)
-    , list(new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchRequests(show); },
-                         .columns = columns(),
-                         .identity = requestKey,
-                         .allowsMultiSelection = true,
-                         .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
+    , requestList(new ListView({.source = [this](const ListQuery &, const ListCallback &show) { fetchRequests(show); },
+                                .columns = createRequestColumns(),
+                                .identity = requestKey,
+                                .allowsMultiSelection = true,
+                                .arrangeRows = [this](const QVariantList &rows) { return filterRows(rows); }}))
     , taStr(new QPlainTextEdit)
 {
     setRefreshEnable(true);
@@ -209,30 +211,31 @@ RoomCheckClient::RoomCheckClient()
     taStr->setReadOnly(true);
     taStr->setFixedHeight(Theme::size(90));
 
-    Row bar{noMargin};
-    bar->setSpacing(Theme::size(3));
+    Row filterBar{noMargin};
+    filterBar->setSpacing(Theme::size(3));
     for (int i = 0; i <= kindCount; ++i) {
-        auto *type = new QPushButton;
-        type->setCheckable(true);
-        setStyleClass(type, "segment");
-        connect(type, &QPushButton::clicked, this, [this, i](bool on) { toggleType(i, on); });
-        typeButtons << type;
+        auto *typeButton = new QPushButton;
+        typeButton->setCheckable(true);
+        setStyleClass(typeButton, "segment");
+        connect(typeButton, &QPushButton::clicked, this, [this, i](bool on) { toggleRequestType(i, on); });
+        requestTypeButtons << typeButton;
     }
-    bar->addWidget(typeButtons.last());
+    filterBar->addWidget(requestTypeButtons.last());
     for (int i = 0; i < kindCount; ++i)
-        bar->addWidget(typeButtons[i]);
-    bar->addStretch();
-    bar->addWidget(guestClass);
-    bar->addWidget(rmnoInput);
-    const auto fetchCurrent = [this](const Callback<Requests> &current) { fetchRequests(current); };
-    actions = new Actions<SelectedRequests>(this, queueActions(fetchCurrent), [this] {
-        auto requests = list->grid->selectedItems<RoomCheckReportInfoDto>();
-        requests.removeIf([this](const auto &request) { return kindOf(request) != selectedType || isDone(request); });
-        return SelectedRequests{selectedType, requests};
+        filterBar->addWidget(requestTypeButtons[i]);
+    filterBar->addStretch();
+    filterBar->addWidget(guestClassButtons);
+    filterBar->addWidget(rmnoInput);
+    const auto fetchCurrentRequests = [this](const Callback<Requests> &current) { fetchRequests(current); };
+    actions = new Actions<SelectedRequests>(this, createQueueActions(fetchCurrentRequests), [this] {
+        auto requests = requestList->grid->selectedItems<RoomCheckReportInfoDto>();
+        requests.removeIf(
+            [this](const auto &request) { return kindOf(request) != selectedRequestType || isDone(request); });
+        return SelectedRequests{selectedRequestType, requests};
     });
     auto *btnShuaxin = new QPushButton(icon("refresh"), {});
     setTip(btnShuaxin, "refurbish");
-    Column{bar,
+    Column{filterBar,
            Row{noMargin,
                {new ActionBar(actions), 1},
                depDateDf,
@@ -242,60 +245,62 @@ RoomCheckClient::RoomCheckClient()
                btnShuaxin,
                pushButton("quit", this, [] { Views::openClient(StaticConst::CLIENT_HOME); })},
            alertLabel,
-           {list, 1},
+           {requestList, 1},
            taStr}
         .attachTo(this);
 
-    actions->bindToSelection(list);
-    connect(list, &ListView::filled, this, [this] {
-        showCounts();
+    actions->bindToSelection(requestList);
+    connect(requestList, &ListView::filled, this, [this] {
+        showRequestCounts();
         if (secondsToNextAlert == 0 && !isAlertPlaying)
-            playAlert();
+            startOrStopAlert();
         else
-            updateAlertLabel();
+            updateAlertAndGetSounds();
     });
-    connect(guestClass, &ButtonBar::changed, list, &ListView::updateRows);
-    connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::findRoom);
-    connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::findRoom);
+    connect(guestClassButtons, &ButtonBar::changed, requestList, &ListView::updateRows);
+    connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfRoom);
+    connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfRoom);
     connect(depDateDf, &DropField::changed, this, [this] {
         dateFilter = DateUtils::format(depDateDf->selectedDate(), "YYYY-MM-DD");
         const QSignalBlocker quiet(cbjilu);
         cbjilu->setChecked(false);
-        load(false);
+        loadRequests(false);
     });
     connect(cbjilu, &QCheckBox::clicked, this, [this](bool on) {
         dateFilter.clear();
         depDateDf->setSelectedDate(on ? DateUtils::bizDate.value() : QDateTime());
-        load(false);
+        loadRequests(false);
     });
     connect(cbRefresh, &QCheckBox::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
-    connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::playAlert);
+    connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::startOrStopAlert);
     connect(btnShuaxin, &QPushButton::clicked, this, &RoomCheckClient::refresh);
-    connect(list->grid, &Grid::rowsSelected, this, &RoomCheckClient::showSelectedRequest);
-    followLanguage(this, [this] { showCounts(); });
+    connect(requestList->grid, &Grid::rowsSelected, this, &RoomCheckClient::showSelectedRequest);
+    followLanguage(this, [this] { showRequestCounts(); });
 }
 
 void RoomCheckClient::opened()
 {
-    const auto preset = optionValue("house", "def_chk_repsel");
-    const bool showsAll = preset.isEmpty() || preset.mid(3, 1) == u"1" || !preset.left(kindCount).contains(u'1');
+    const auto presetTypes = optionValue("house", "def_chk_repsel");
+    const bool showsAllTypes =
+        presetTypes.isEmpty() || presetTypes.mid(3, 1) == u"1" || !presetTypes.left(kindCount).contains(u'1');
     for (int i = 0; i <= kindCount; ++i)
-        typeButtons[i]->setChecked(i == kindCount ? showsAll : !showsAll && preset.mid(i, 1) == u"1");
-    poll.setInterval(intervalOption("roomCheck_refresh", 20));
+        requestTypeButtons[i]->setChecked(i == kindCount ? showsAllTypes
+                                                         : !showsAllTypes && presetTypes.mid(i, 1) == u"1");
+    poll.setInterval(intervalOptionSeconds("roomCheck_refresh", 20));
     secondsToNextAlert = 0;
     isAlertPlaying = false;
     if (cbRefresh->isChecked())
         poll.start();
     secondTimer.start();
-    load(false);
-    list->setFocus();
+    loadRequests(false);
+    requestList->setFocus();
 }
 
 void RoomCheckClient::closed()
 {
     poll.stop();
     secondTimer.stop();
-    sounds.stop();
+    soundPlayer.stop();
 }
 
 void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const
@@ -304,13 +309,13 @@ void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>
                                                                   requests);
 }
 
-void RoomCheckClient::load(bool quietly)
+void RoomCheckClient::loadRequests(bool quietly)
 {
     poll.reset();
-    std::optional<IgnoreFailures> background;
+    std::optional<IgnoreFailures> ignoreFailures;
     if (quietly)
-        background.emplace();
-    list->reload();
+        ignoreFailures.emplace();
+    requestList->reload();
 }
 
 QVariantList RoomCheckClient::filterRows(QVariantList rows) const
@@ -319,105 +324,106 @@ QVariantList RoomCheckClient::filterRows(QVariantList rows) const
         const auto request = toRequest(row);
         const auto kind = kindOf(request);
         return !matchesGuestClass(request, selectedGuestClass()) ||
-               (kind && !typeButtons[kindCount]->isChecked() && !typeButtons[*kind]->isChecked());
+               (kind && !requestTypeButtons[kindCount]->isChecked() && !requestTypeButtons[*kind]->isChecked());
     });
     return rows;
 }
 
 // Handles a click on the button for a type of request. The last button, `kindCount`, selects all types.
-void RoomCheckClient::toggleType(int kind, bool on)
+void RoomCheckClient::toggleRequestType(int kind, bool on)
 {
     if (kind == kindCount)
         for (int i = 0; i <= kindCount; ++i)
-            typeButtons[i]->setChecked(i == kindCount);
+            requestTypeButtons[i]->setChecked(i == kindCount);
     else if (on)
-        typeButtons[kindCount]->setChecked(false);
-    list->updateRows();
-    list->setFocus();
+        requestTypeButtons[kindCount]->setChecked(false);
+    requestList->updateRows();
+    requestList->setFocus();
 }
 
-GuestClass RoomCheckClient::selectedGuestClass() const { return GuestClass(guestClass->selectedIndex()); }
+GuestClass RoomCheckClient::selectedGuestClass() const { return GuestClass(guestClassButtons->selectedIndex()); }
 
-void RoomCheckClient::showCounts()
+void RoomCheckClient::showRequestCounts()
 {
-    const auto counts = count(toRecords<RoomCheckReportInfoDto>(list->rows()), selectedGuestClass());
-    Count sum;
+    const auto counts = count(toRecords<RoomCheckReportInfoDto>(requestList->rows()), selectedGuestClass());
+    Count totalCount;
     const auto setButtonText = [this](int i, const char *text, const Count &count) {
-        typeButtons[i]->setText(
+        requestTypeButtons[i]->setText(
             QStringLiteral("%1(%2/%3)").arg(Language::text(text)).arg(count.waiting).arg(count.all));
     };
     for (int i = 0; i < kindCount; ++i) {
-        setButtonText(i, typeStyles[i].text, counts[i]);
-        sum.waiting += counts[i].waiting;
-        sum.all += counts[i].all;
+        setButtonText(i, requestTypeStyles[i].text, counts[i]);
+        totalCount.waiting += counts[i].waiting;
+        totalCount.all += counts[i].all;
     }
-    setButtonText(kindCount, "all", sum);
+    setButtonText(kindCount, "all", totalCount);
 }
 
 void RoomCheckClient::showSelectedRequest()
 {
-    const auto row = list->grid->selectedItem();
+    const auto row = requestList->grid->selectedItem();
     if (!row.isValid()) {
-        latestSummary.discardPending();
+        latestGuestSummary.discardPending();
         return taStr->clear();
     }
     const auto request = toRequest(row);
     if (const auto kind = kindOf(request))
-        selectedType = kind;
+        selectedRequestType = kind;
     actions->refresh();
-    const IgnoreFailures quiet;
+    const IgnoreFailures ignoreFailures;
     MasterFacadeService::updateMasterInfoStrByProc(
-        request.accnt, {openContext(), latestSummary([this](const QString &text) { taStr->setPlainText(text); })});
+        request.accnt, {openContext(), latestGuestSummary([this](const QString &text) { taStr->setPlainText(text); })});
 }
 
-void RoomCheckClient::findRoom()
+void RoomCheckClient::selectRequestOfRoom()
 {
-    const auto *rows = list->grid->model();
+    const auto *rows = requestList->grid->model();
     for (int i = 0; i < rows->rowCount(); ++i)
         if (value(rows->row(i), "rmno").toString() == rmnoInput->text()) {
-            list->grid->selectRow(i);
-            list->setFocus();
+            requestList->grid->selectRow(i);
+            requestList->setFocus();
             return;
         }
     rmnoInput->selectAll();
 }
 
-QStringList RoomCheckClient::updateAlertLabel()
+QStringList RoomCheckClient::updateAlertAndGetSounds()
 {
-    ignoresAnswered = ignoresAnswered || isOptionOn("house", "check_open_close_sound");
-    const auto counts = count(toRecords<RoomCheckReportInfoDto>(list->rows()), selectedGuestClass(), ignoresAnswered);
-    QStringList waiting, files;
+    isSilentForAnswered = isSilentForAnswered || isOptionOn("house", "check_open_close_sound");
+    const auto counts =
+        count(toRecords<RoomCheckReportInfoDto>(requestList->rows()), selectedGuestClass(), isSilentForAnswered);
+    QStringList waitingTexts, soundFiles;
     for (const auto kind : {Arrival, Departure, Quick})
         if (counts[kind].waiting > 0) {
-            waiting << Language::text(typeStyles[kind].text) + u' ' + QString::number(counts[kind].waiting);
-            files << SoundPlayer::filePath(optionValue("house", typeStyles[kind].sound));
+            waitingTexts << Language::text(requestTypeStyles[kind].text) + u' ' + QString::number(counts[kind].waiting);
+            soundFiles << SoundPlayer::filePath(optionValue("house", requestTypeStyles[kind].sound));
         }
-    files.removeAll({});
-    alertLabel->setVisible(cbSound->isChecked() && !waiting.isEmpty());
-    alertLabel->setText(LanguageUtil::getMessage(Language::text("queue_waiting"), waiting.join(u"  ·  ")));
-    return files;
+    soundFiles.removeAll({});
+    alertLabel->setVisible(cbSound->isChecked() && !waitingTexts.isEmpty());
+    alertLabel->setText(LanguageUtil::getMessage(Language::text("queue_waiting"), waitingTexts.join(u"  ·  ")));
+    return soundFiles;
 }
 
 // The alert also marks the window in the taskbar, and repeats until no request is waiting.
-void RoomCheckClient::playAlert()
+void RoomCheckClient::startOrStopAlert()
 {
-    const auto files = updateAlertLabel();
+    const auto files = updateAlertAndGetSounds();
     isAlertPlaying = !alertLabel->isHidden();
     secondsToNextAlert = 0;
     if (!isAlertPlaying)
-        return sounds.stop();
+        return soundPlayer.stop();
     QApplication::alert(window());
-    sounds.play(files, {openContext(), [this] {
-                            isAlertPlaying = false;
-                            secondsToNextAlert = intervalOption("sound_delay_play", 10);
-                        }});
+    soundPlayer.play(files, {openContext(), [this] {
+                                 isAlertPlaying = false;
+                                 secondsToNextAlert = intervalOptionSeconds("sound_delay_play", 10);
+                             }});
 }
 
 void RoomCheckClient::updateEachSecond()
 {
-    list->grid->viewport()->update(); // updates the waiting times
+    requestList->grid->viewport()->update(); // updates the waiting times
     if (!alertLabel->isHidden())
         setStyleClass(alertLabel, secondsToNextAlert % 2 ? "warning" : "");
     if (secondsToNextAlert > 0 && --secondsToNextAlert == 0)
-        playAlert();
+        startOrStopAlert();
 }

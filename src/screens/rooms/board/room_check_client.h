@@ -26,37 +26,37 @@ public:
 
     void opened() override;
     void closed() override;
-    void refresh() override { load(false); }
+    void refresh() override { loadRequests(false); }
 
 private:
     void fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const;
-    void load(bool quietly);
+    void loadRequests(bool quietly);
     QVariantList filterRows(QVariantList rows) const;
-    void toggleType(int kind, bool on);
-    void showCounts();
+    void toggleRequestType(int kind, bool on);
+    void showRequestCounts();
     RoomCheckQueue::GuestClass selectedGuestClass() const;
     void showSelectedRequest();
-    void findRoom();
-    QStringList updateAlertLabel();
-    void playAlert();
+    void selectRequestOfRoom();
+    QStringList updateAlertAndGetSounds();
+    void startOrStopAlert();
     void updateEachSecond();
 
-    std::optional<RoomCheckQueue::Kind> selectedType; // type of the request that was selected last
+    std::optional<RoomCheckQueue::Kind> selectedRequestType; // type of the request that was selected last
     QString dateFilter;
-    bool ignoresAnswered = false; // no sound for requests that were answered already
+    bool isSilentForAnswered = false; // no sound for requests that were answered already
     int secondsToNextAlert = 0;
     bool isAlertPlaying = false;
-    SoundPlayer sounds;
-    StaleReplyFilter latestSummary;
+    SoundPlayer soundPlayer;
+    StaleReplyFilter latestGuestSummary;
     PeriodicTask poll, secondTimer;
 
-    QList<QPushButton *> typeButtons; // one for each type of request; the last button means all types
-    ButtonBar *guestClass;
+    QList<QPushButton *> requestTypeButtons; // one for each type of request; the last button means all types
+    ButtonBar *guestClassButtons;
     TextInputEx *rmnoInput;
     DateField *depDateDf;
     QCheckBox *cbjilu, *cbRefresh, *cbSound;
     ActionList *actions;
     QLabel *alertLabel;
-    ListView *list;
+    ListView *requestList;
     QPlainTextEdit *taStr;
 };

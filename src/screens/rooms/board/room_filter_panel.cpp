@@ -18,18 +18,18 @@ namespace {
 constexpr int captionWidth = 70, captionHeight = 24, linkWidth = 56; // aligns the captions with the first check boxes
 }
 
-RoomFilterPanel::RoomFilterPanel(Filter &filter)
-    : filter(filter)
-    , groups{{Filter::Floor, "floor", 2},
-             {Filter::Type, "room_type", 2},
-             {Filter::Feature, "board_features", 4},
-             {Filter::CardLevel, "board_card_levels", 2},
-             {Filter::Status, "board_marks", 99, RoomBoard::filterableFlags()}}
+RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
+    : boardFilter(boardFilter)
+    , filterGroups{{Filter::Floor, "floor", 2},
+                   {Filter::Type, "room_type", 2},
+                   {Filter::Feature, "board_features", 4},
+                   {Filter::CardLevel, "board_card_levels", 2},
+                   {Filter::Status, "board_marks", 99, RoomBoard::filterableFlags()}}
 {
     setStyleClass(this, "card");
     auto *column = new QVBoxLayout(this);
     column->setSpacing(Theme::size(2));
-    for (auto &group : groups) {
+    for (auto &group : filterGroups) {
         group.widget = new QWidget;
         group.expandButton = new QPushButton;
         group.clearButton = new QPushButton;
@@ -54,80 +54,81 @@ RoomFilterPanel::RoomFilterPanel(Filter &filter)
         column->addWidget(group.widget);
         connect(group.expandButton, &QPushButton::clicked, this, [this, &group] {
             group.isCollapsed = !group.isCollapsed;
-            rebuildGroup(group);
+            rebuildFilterGroup(group);
         });
         connect(group.clearButton, &QPushButton::clicked, this, [this, &group] {
-            this->filter.clear(group.category);
-            rebuildGroup(group);
+            this->boardFilter.clear(group.category);
+            rebuildFilterGroup(group);
             Q_EMIT filterChanged();
         });
     }
     connect(Language::instance(), &Language::changed, this, [this] {
-        groups.last().items = RoomBoard::filterableFlags();
-        rebuildGroups();
+        filterGroups.last().items = RoomBoard::filterableFlags();
+        rebuildFilterGroups();
     });
 }
 
 void RoomFilterPanel::setItems(const QString &category, const QVariantList &rows)
 {
-    for (auto &group : groups)
+    for (auto &group : filterGroups)
         if (group.category == category) {
             group.items = rows;
-            rebuildGroup(group);
+            rebuildFilterGroup(group);
         }
 }
 
-void RoomFilterPanel::rebuildGroup(Group &group)
+void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
 {
     qDeleteAll(group.widget->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly));
     group.widget->setHidden(group.items.isEmpty());
     QList<QCheckBox *> boxes;
-    int boxWidth = 1;
+    int widestBoxWidth = 1;
     for (const auto &item : std::as_const(group.items)) {
         const auto code = value(item, "code").toString(), name = localizedValue(item, "descript|descriptEn").toString();
         auto *box = new QCheckBox(name.isEmpty() ? value(item, "descript").toString() : name, group.widget);
-        box->setChecked(filter.has(group.category, code));
+        box->setChecked(boardFilter.has(group.category, code));
         connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
             // Rooms can have several marks, but only one can be searched for.
             if (group.category == Filter::Status) {
-                filter.clear(group.category);
+                boardFilter.clear(group.category);
                 for (auto *other : group.widget->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
                     other->setChecked(on && other == box);
             }
-            filter.set(group.category, code, on);
-            group.clearButton->setVisible(filter.has(group.category));
+            boardFilter.set(group.category, code, on);
+            group.clearButton->setVisible(boardFilter.has(group.category));
             Q_EMIT filterChanged();
         });
-        boxWidth = std::max(boxWidth, box->sizeHint().width() + Theme::size(Theme::Gap));
+        widestBoxWidth = std::max(widestBoxWidth, box->sizeHint().width() + Theme::size(Theme::Gap));
         boxes << box;
     }
     const int availableWidth = width() - Theme::size(captionWidth + 2 * linkWidth + 40);
-    const int columns = std::max(1, availableWidth / boxWidth), lines = int((boxes.size() + columns - 1) / columns);
+    const int boxColumns = std::max(1, availableWidth / widestBoxWidth),
+              boxLines = int((boxes.size() + boxColumns - 1) / boxColumns);
     for (int i = 0; i < boxes.size(); ++i) {
-        group.grid->addWidget(boxes[i], i / columns, i % columns);
-        boxes[i]->setFixedWidth(boxWidth);
-        boxes[i]->setHidden(group.isCollapsed && i >= group.collapsedLineCount * columns);
+        group.grid->addWidget(boxes[i], i / boxColumns, i % boxColumns);
+        boxes[i]->setFixedWidth(widestBoxWidth);
+        boxes[i]->setHidden(group.isCollapsed && i >= group.collapsedLineCount * boxColumns);
     }
-    group.expandButton->setVisible(lines > group.collapsedLineCount);
+    group.expandButton->setVisible(boxLines > group.collapsedLineCount);
     setText(group.expandButton, group.isCollapsed ? "unfold_d" : "fold_u");
-    group.clearButton->setVisible(filter.has(group.category));
+    group.clearButton->setVisible(boardFilter.has(group.category));
 }
 
-void RoomFilterPanel::rebuildGroups()
+void RoomFilterPanel::rebuildFilterGroups()
 {
-    for (auto &group : groups)
-        rebuildGroup(group);
+    for (auto &group : filterGroups)
+        rebuildFilterGroup(group);
 }
 
 void RoomFilterPanel::resizeEvent(QResizeEvent *event)
 {
     if (event->size().width() != event->oldSize().width())
-        rebuildGroups();
+        rebuildFilterGroups();
 }
 
 void RoomFilterPanel::showEvent(QShowEvent *)
 {
-    for (auto &group : groups)
+    for (auto &group : filterGroups)
         group.isCollapsed = true;
-    rebuildGroups();
+    rebuildFilterGroups();
 }

@@ -13,8 +13,8 @@ class RoomFilterPanel : public QFrame
     Q_OBJECT
 
 public:
-    // `filter` is a reference to the room board's filter, because buttons on the board change it, too.
-    explicit RoomFilterPanel(RoomBoard::Filter &filter);
+    // `boardFilter` is a reference to the room board's filter, because buttons on the board change it, too.
+    explicit RoomFilterPanel(RoomBoard::Filter &boardFilter);
 
     // `rows` contain `code`, `descript` and `descriptEn`.
     void setItems(const QString &category, const QVariantList &rows);
@@ -27,7 +27,7 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private:
-    struct Group
+    struct FilterGroup
     {
         QString category;
         const char *caption;
@@ -38,9 +38,9 @@ private:
         QPushButton *expandButton = nullptr, *clearButton = nullptr;
         bool isCollapsed = true;
     };
-    void rebuildGroup(Group &group);
-    void rebuildGroups();
+    void rebuildFilterGroup(FilterGroup &group);
+    void rebuildFilterGroups();
 
-    RoomBoard::Filter &filter;
-    QList<Group> groups;
+    RoomBoard::Filter &boardFilter;
+    QList<FilterGroup> filterGroups;
 };

@@ -14,7 +14,7 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
 {
     auto *grid = new QGridLayout(content());
     int cell = 0;
-    const auto addEntry = [&](const QPixmap &picture, const QString &text) {
+    const auto addLegendEntry = [&](const QPixmap &picture, const QString &text) {
         auto *image = new QLabel;
         image->setPixmap(picture);
         grid->addWidget(image, cell / 3, cell % 3 * 2);
@@ -27,14 +27,14 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
         QPainter painter(&tile);
         ChartContainer::paintOverviewTile(painter, tile.rect(), state, ChartContainer::stateColour(style, state));
         painter.end();
-        addEntry(tile, Language::text(RoomBoard::shortNameKey(state)) + " – " +
-                           Language::text(RoomBoard::descriptionKey(state)));
+        addLegendEntry(tile, Language::text(RoomBoard::shortNameKey(state)) + " – " +
+                                 Language::text(RoomBoard::descriptionKey(state)));
     }
     cell = (cell + 2) / 3 * 3;
-    QHash<QString, QString> names{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
+    QHash<QString, QString> flagNames{{"jArr", Language::text("will_arrive")}, {"jDep", Language::text("will_leave")}};
     for (const auto &row : RoomBoard::filterableFlags())
-        names.insert(value(row, "code").toString(), value(row, "descript").toString());
+        flagNames.insert(value(row, "code").toString(), value(row, "descript").toString());
     for (const auto &flag : RoomBoard::roomFlags())
         if (flag.icon)
-            addEntry(icon(flag.icon, Theme::Text).pixmap(Theme::size(Theme::Icon)), names.value(flag.code));
+            addLegendEntry(icon(flag.icon, Theme::Text).pixmap(Theme::size(Theme::Icon)), flagNames.value(flag.code));
 }

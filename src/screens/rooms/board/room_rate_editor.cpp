@@ -8,55 +8,55 @@
 #include <QLabel>
 
 RoomRateEditor::RoomRateEditor()
-    : pricing([this]() -> FMasterDto & { return stay; }, Pricing::PriceOnly)
-    , label(new QLabel)
-    , rate(new NumericTextinput({.isNonNegative = true}))
+    : pricing([this]() -> FMasterDto & { return stayForRate; }, Pricing::PriceOnly)
+    , roomTypeLabel(new QLabel)
+    , rateInput(new NumericTextinput({.isNonNegative = true}))
 {
-    rate->setAutoWidth(70);
-    Row{noMargin, label, rate}.attachTo(this);
+    rateInput->setAutoWidth(70);
+    Row{noMargin, roomTypeLabel, rateInput}.attachTo(this);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     hide();
-    connect(rate, &QLineEdit::textEdited, this,
-            [this] { pricing.setUserPrice(rate->text().isEmpty() ? Money() : rate->value()); });
+    connect(rateInput, &QLineEdit::textEdited, this,
+            [this] { pricing.setUserPrice(rateInput->text().isEmpty() ? Money() : rateInput->value()); });
     connect(&pricing, &Pricing::changed, this, [this] {
-        const auto price = stay.masterBase.realRate;
-        price.isSet() ? rate->setValue(price.toDouble()) : rate->clear(); // empty is different from 0
+        const auto price = stayForRate.masterBase.realRate;
+        price.isSet() ? rateInput->setValue(price.toDouble()) : rateInput->clear(); // empty is different from 0
     });
     connect(&pricing, &Pricing::minimumHoursApplied, this, &RoomRateEditor::minimumHoursApplied);
     connect(&pricing, &Pricing::rejected, this,
-            [this](const QString &text) { showFieldHint(rate, Language::text(text)); });
+            [this](const QString &text) { showFieldHint(rateInput, Language::text(text)); });
     connect(&pricing, &Pricing::failed, this, [this](const Fault &fault) {
-        rate->clear();
+        rateInput->clear();
         MivoUtil::showFaultMessage(fault);
     });
 }
 
 void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rmtype, int rooms)
 {
-    label->setText(rmtype + u'*' + QString::number(rooms));
+    roomTypeLabel->setText(rmtype + u'*' + QString::number(rooms));
     show();
-    const QStringList query{rmtype, stayTemplate.masterBase.ratecode, stayTemplate.masterBase.rsvClass};
-    if (std::exchange(lastQuery, query) == query)
+    const QStringList rateQuery{rmtype, stayTemplate.masterBase.ratecode, stayTemplate.masterBase.rsvClass};
+    if (std::exchange(lastRateQuery, rateQuery) == rateQuery)
         return;
-    stay = stayTemplate;
-    stay.masterBase.rmtype = rmtype;
-    stay.masterBase.rackRate = stay.masterBase.negoRate = stay.masterBase.realRate = 0;
-    if (stay.isDayuse())
-        stay.masterBase.dep = stay.masterBase.arr.addSecs(3600);
-    rate->clear();
-    clearFieldError(rate);
-    pricing.load(stay);
+    stayForRate = stayTemplate;
+    stayForRate.masterBase.rmtype = rmtype;
+    stayForRate.masterBase.rackRate = stayForRate.masterBase.negoRate = stayForRate.masterBase.realRate = 0;
+    if (stayForRate.isDayuse())
+        stayForRate.masterBase.dep = stayForRate.masterBase.arr.addSecs(3600);
+    rateInput->clear();
+    clearFieldError(rateInput);
+    pricing.load(stayForRate);
 }
 
 void RoomRateEditor::clearValues()
 {
-    lastQuery.clear();
-    stay = {};
-    rate->clear();
+    lastRateQuery.clear();
+    stayForRate = {};
+    rateInput->clear();
     hide();
 }
 
-void RoomRateEditor::setReadOnly(bool readOnly) { setLocked(rate, "right", readOnly); }
+void RoomRateEditor::setReadOnly(bool readOnly) { setLocked(rateInput, "right", readOnly); }
 
 QString RoomRateEditor::hoursError(const StayTime &hours) const
 {
@@ -68,8 +68,8 @@ void RoomRateEditor::validateRate(const Callback<> &allowed)
 {
     pricing.retryPrice();
     pricing.validatePrice({this, [this, allowed] {
-                               if (rate->text().isEmpty() || !(rate->value() >= 0))
-                                   rejectField(rate, "houseprice_input_illeg");
+                               if (rateInput->text().isEmpty() || !(rateInput->value() >= 0))
+                                   rejectField(rateInput, "houseprice_input_illeg");
                                else
                                    allowed();
                            }});

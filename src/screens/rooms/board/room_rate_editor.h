@@ -20,10 +20,10 @@ public:
     void clearValues();
     void setReadOnly(bool readOnly);
 
-    QString rmtype() const { return stay.masterBase.rmtype; }
-    Money rackRate() const { return stay.masterBase.rackRate; }
-    Money value() const { return stay.masterBase.realRate; }
-    bool isModified() const { return stay.masterBase.realRate != stay.masterBase.negoRate; }
+    QString rmtype() const { return stayForRate.masterBase.rmtype; }
+    Money rackRate() const { return stayForRate.masterBase.rackRate; }
+    Money value() const { return stayForRate.masterBase.realRate; }
+    bool isModified() const { return stayForRate.masterBase.realRate != stayForRate.masterBase.negoRate; }
     // Returns an error text if rooms of this type can't be booked for these hours.
     QString hoursError(const StayTime &hours) const;
     // Calls `allowed` if the rate is known and the user may offer it.
@@ -34,9 +34,9 @@ Q_SIGNALS:
     void minimumHoursApplied(double hours);
 
 private:
-    FMasterDto stay;
+    FMasterDto stayForRate;
     Pricing pricing;
-    QStringList lastQuery;
-    QLabel *label;
-    NumericTextinput *rate;
+    QStringList lastRateQuery;
+    QLabel *roomTypeLabel;
+    NumericTextinput *rateInput;
 };

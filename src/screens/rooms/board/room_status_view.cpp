@@ -43,19 +43,19 @@ RoomStatusView::RoomStatusView()
     : search(new TextInputEx(icon("search"), "board_search"))
     , roomCount(new QLabel)
     , btnFilter(new QPushButton)
-    , actions(new QWidget)
-    , changePanel(new RoomChangePanel([this](const QString &number) {
-        const auto *room = chart->room(number);
+    , actionButtons(new QWidget)
+    , roomChangePanel(new RoomChangePanel([this](const QString &number) {
+        const auto *room = roomBoard->room(number);
         return room ? room->rmno : QString();
     }))
     , quickCheckInContainer(new QuickBookingPanel([this](const QString &rmno) {
-        const auto *room = chart->room(rmno);
+        const auto *room = roomBoard->room(rmno);
         return room && RoomBoard::stateOf(*room) == RoomBoard::VacantDirty;
     }))
     , filterPanel(new RoomFilterPanel(itemFilter))
-    , chart(new ChartContainer)
-    , tip(new RoomToolTip(this))
-    , poll(defaultInterval + 1, [this] { load(true); })
+    , roomBoard(new ChartContainer)
+    , roomToolTip(new RoomToolTip(this))
+    , roomPollingTask(defaultInterval + 1, [this] { loadRooms(true); })
 {
     Row bar{noMargin, {search, 1}};
     bar->setSpacing(Theme::size(3));
@@ -67,7 +67,7 @@ RoomStatusView::RoomStatusView()
         toggle->setCheckable(true);
         setStyleClass(toggle, "segment");
         connect(toggle, &QPushButton::clicked, this, [this, i] { roomFilter(i); });
-        flagToggles << toggle;
+        stateFilterButtons << toggle;
         bar->addWidget(toggle);
     }
     bar->addWidget(roomCount);
@@ -76,115 +76,117 @@ RoomStatusView::RoomStatusView()
     setTip(help, "board_legend");
     setStyleClass(help, "narrow");
     auto *overview = new QPushButton;
-    for (const auto &[button, picture, tip] :
+    for (const auto &[button, picture, toolTip] :
          {std::tuple(overview, "board", "board_overview"), {btnFilter, "filter", "board_filter"}}) {
         button->setIcon(icon(picture));
         button->setCheckable(true);
-        setTip(button, tip);
+        setTip(button, toolTip);
         setStyleClass(button, "narrow");
     }
 
-    createActions();
-    Row views{noMargin, {actions, 1}, overview, btnFilter, help};
+    createActionButtons();
+    Row views{noMargin, {actionButtons, 1}, overview, btnFilter, help};
     views->setSpacing(Theme::size(4));
 
-    Column{bar, views, changePanel, quickCheckInContainer, filterPanel, {chart, 1}}.attachTo(this);
-    changePanel->hide();
+    Column{bar, views, roomChangePanel, quickCheckInContainer, filterPanel, {roomBoard, 1}}.attachTo(this);
+    roomChangePanel->hide();
     quickCheckInContainer->hide();
     filterPanel->hide();
-    for (const auto *line : std::initializer_list<QWidget *>{this, actions})
+    for (const auto *line : std::initializer_list<QWidget *>{this, actionButtons})
         for (auto *button : line->findChildren<QPushButton *>(Qt::FindDirectChildrenOnly))
             button->setFocusPolicy(Qt::TabFocus); // so that after a click, the board receives a typed room number
 
     connect(search, &QLineEdit::returnPressed, this, &RoomStatusView::roomQuery);
     connect(search, &TextInputEx::iconClick, this, &RoomStatusView::roomQuery);
-    connect(search, &QLineEdit::textEdited, chart, &ChartContainer::jumpToRoom);
+    connect(search, &QLineEdit::textEdited, roomBoard, &ChartContainer::jumpToRoom);
     connect(btnFilter, &QPushButton::toggled, this, [this](bool on) {
         filterPanel->setVisible(on);
         if (!on) {
             itemFilter.clear();
-            for (auto *toggle : std::as_const(flagToggles))
+            for (auto *toggle : std::as_const(stateFilterButtons))
                 toggle->setChecked(false);
-            chart->setItemFilter(itemFilter);
+            roomBoard->setItemFilter(itemFilter);
         }
     });
-    connect(overview, &QPushButton::toggled, chart, &ChartContainer::setOverview);
+    connect(overview, &QPushButton::toggled, roomBoard, &ChartContainer::setOverview);
     // Hides the displayed room details, because these buttons move the tiles.
     for (auto *view : {overview, btnFilter})
-        connect(view, &QPushButton::toggled, this, &RoomStatusView::hideTip);
+        connect(view, &QPushButton::toggled, this, &RoomStatusView::hideRoomToolTip);
     connect(help, &QPushButton::clicked, this,
-            [this, help] { (new SubListRoomHelp(tileStyle.value_or(RoomStaClass())))->open(help, true); });
+            [this, help] { (new SubListRoomHelp(boardStyle.value_or(RoomStaClass())))->open(help, true); });
     connect(filterPanel, &RoomFilterPanel::filterChanged, this, [this] {
-        hideTip();
-        chart->setItemFilter(itemFilter);
+        hideRoomToolTip();
+        roomBoard->setItemFilter(itemFilter);
     });
     connect(quickCheckInContainer, &QuickBookingPanel::checkedIn, this, &RoomStatusView::openCheckedInStays);
-    connect(quickCheckInContainer, &QuickBookingPanel::guestInputFinished, chart, [this] { chart->setFocus(); });
-    connect(changePanel, &RoomChangePanel::confirmed, this, &RoomStatusView::sendChange);
+    connect(quickCheckInContainer, &QuickBookingPanel::guestInputFinished, roomBoard,
+            [this] { roomBoard->setFocus(); });
+    connect(roomChangePanel, &RoomChangePanel::confirmed, this, &RoomStatusView::sendRoomChange);
     // The panel begins with the room that was selected last, but the board expects the rooms in the order of selection.
-    connect(changePanel, &RoomChangePanel::roomNumbersEdited, chart, [this](const QStringList &numbers) {
-        chart->select({numbers.rbegin(), numbers.rend()});
+    connect(roomChangePanel, &RoomChangePanel::roomNumbersEdited, roomBoard, [this](const QStringList &numbers) {
+        roomBoard->select({numbers.rbegin(), numbers.rend()});
     });
-    for (auto *panel : std::initializer_list<RoomSelectionPanel *>{changePanel, quickCheckInContainer}) {
+    for (auto *panel : std::initializer_list<RoomSelectionPanel *>{roomChangePanel, quickCheckInContainer}) {
         connect(panel, &RoomSelectionPanel::cancelled, this, &RoomStatusView::endRoomSelection);
         bindShortcut(panel, Qt::Key_Escape, [this] { endRoomSelection(); });
     }
 
-    connect(chart, &ChartContainer::roomPressed, this, &RoomStatusView::handleRoomPress);
-    connect(chart, &ChartContainer::roomActivated, this, &RoomStatusView::openRoom);
-    connect(chart, &ChartContainer::scrolled, this, &RoomStatusView::hideTip);
-    connect(chart, &ChartContainer::countsChanged, this, &RoomStatusView::showCounts);
-    tipDelay.setSingleShot(true);
-    connect(&tipDelay, &QTimer::timeout, this, [this] { showTip(tipRoom); });
-    connect(chart, &ChartContainer::roomHovered, this, [this](const QString &rmno) {
+    connect(roomBoard, &ChartContainer::roomPressed, this, &RoomStatusView::handleRoomPress);
+    connect(roomBoard, &ChartContainer::roomActivated, this, &RoomStatusView::openStayOrCheckIn);
+    connect(roomBoard, &ChartContainer::scrolled, this, &RoomStatusView::hideRoomToolTip);
+    connect(roomBoard, &ChartContainer::countsChanged, this, &RoomStatusView::showRoomCounts);
+    toolTipDelayTimer.setSingleShot(true);
+    connect(&toolTipDelayTimer, &QTimer::timeout, this, [this] { showRoomToolTip(toolTipRoomNumber); });
+    connect(roomBoard, &ChartContainer::roomHovered, this, [this](const QString &rmno) {
         if (!isOptionOn("house", "mouse_over_is_show_tips") || isSelectingRooms())
             return;
-        hideTip();
-        tipRoom = rmno;
+        hideRoomToolTip();
+        toolTipRoomNumber = rmno;
         if (!rmno.isEmpty())
-            tipDelay.start(2000);
+            toolTipDelayTimer.start(2000);
     });
-    connect(tip, &RoomToolTip::openStayRequested, this, [](Num id) { openStay(id); });
-    connect(tip, &RoomToolTip::checkInRequested, this, &RoomStatusView::checkIn);
-    connect(tip, &RoomToolTip::reservationRequested, this, &RoomStatusView::reserve);
-    followLanguage(this, [this] { showCounts(flagCounts, totalRooms); });
+    connect(roomToolTip, &RoomToolTip::openStayRequested, this, [](Num id) { openStay(id); });
+    connect(roomToolTip, &RoomToolTip::checkInRequested, this, &RoomStatusView::openCheckIn);
+    connect(roomToolTip, &RoomToolTip::reservationRequested, this, &RoomStatusView::openNewReservation);
+    followLanguage(this, [this] { showRoomCounts(roomCountByState, totalRooms); });
 }
 
-void RoomStatusView::createActions()
+void RoomStatusView::createActionButtons()
 {
-    const auto action = [this](const char *name, const char *picture, std::function<void()> onClick) {
+    const auto createActionButton = [this](const char *name, const char *picture, std::function<void()> onClick) {
         auto *button = pushButton(name, this, std::move(onClick));
         button->setIcon(icon(picture));
         return button;
     };
-    auto *EditMasterFast = action("quick_reg_model", "key", [this] { startQuickBooking(true); }),
-         *EditR = action("res_model", "calendar", [this] { startQuickBooking(false); }),
-         *clean = action("clean_house", "cleaning", [this] { startChange(*RoomChanges::find("C")); }),
-         *DoorCard = action("door_card", "card", DoorCardReader::readCard),
-         *quickCheckInByPolice = action("board_police_check_in", "identity", [this] {
+    auto *EditMasterFast = createActionButton("quick_reg_model", "key", [this] { startQuickBooking(true); }),
+         *EditR = createActionButton("res_model", "calendar", [this] { startQuickBooking(false); }),
+         *clean = createActionButton("clean_house", "cleaning", [this] { startRoomChange(*RoomChanges::find("C")); }),
+         *DoorCard = createActionButton("door_card", "card", DoorCardReader::readCard),
+         *quickCheckInByPolice = createActionButton("board_police_check_in", "identity", [this] {
              auto *checkInWindow = new MasterCheckInByPolice("roomSta", {});
              // Shows the rooms of guests who were checked in there.
-             connect(checkInWindow, &QObject::destroyed, openContext(), [this] { load(true); });
+             connect(checkInWindow, &QObject::destroyed, openContext(), [this] { loadRooms(true); });
              checkInWindow->open();
          });
-    auto *states = new QPushButton(icon("down"), {});
-    setText(states, "board_states");
-    connect(states, &QPushButton::clicked, this, [this, states] {
-        auto *callout = new CalloutPanel;
-        callout->arrowStyle = "top";
-        Column changes{};
+    auto *roomStatesButton = new QPushButton(icon("down"), {});
+    setText(roomStatesButton, "board_states");
+    connect(roomStatesButton, &QPushButton::clicked, this, [this, roomStatesButton] {
+        auto *statesMenu = new CalloutPanel;
+        statesMenu->arrowStyle = "top";
+        Column changeButtons{};
         for (const auto &change : RoomChanges::table())
             if (change.mode != QByteArrayView("C"))
-                changes->addWidget(callout->makeActionButton(change.name, [this, &change] { startChange(change); }));
-        changes.attachTo(callout->content());
-        callout->open(states);
+                changeButtons->addWidget(
+                    statesMenu->makeActionButton(change.name, [this, &change] { startRoomChange(change); }));
+        changeButtons.attachTo(statesMenu->content());
+        statesMenu->open(roomStatesButton);
     });
-    Row actionRow{noMargin, EditMasterFast, EditR, clean, states, DoorCard, quickCheckInByPolice, stretch};
+    Row actionRow{noMargin, EditMasterFast, EditR, clean, roomStatesButton, DoorCard, quickCheckInByPolice, stretch};
     actionRow->setSpacing(Theme::size(4));
-    actionRow.attachTo(actions);
-    auto policy = actions->sizePolicy();
+    actionRow.attachTo(actionButtons);
+    auto policy = actionButtons->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // keeps the position of the buttons at the right
-    actions->setSizePolicy(policy);
+    actionButtons->setSizePolicy(policy);
     EditR->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
 }
 
@@ -192,44 +194,44 @@ void RoomStatusView::opened()
 {
     bool isNumber = false;
     const int interval = optionValue("house", "rmmap_interval").toDouble(&isNumber);
-    poll.setInterval(std::max(minInterval, isNumber ? interval : defaultInterval) + 1);
-    poll.start();
+    roomPollingTask.setInterval(std::max(minInterval, isNumber ? interval : defaultInterval) + 1);
+    roomPollingTask.start();
     endRoomSelection();
-    loadLists();
+    loadFilterLists();
     loadTileStyle();
-    chart->setFocus();
+    roomBoard->setFocus();
 }
 
 void RoomStatusView::closed()
 {
-    poll.stop();
-    currentChange = nullptr;
-    changePanel->hide();
+    roomPollingTask.stop();
+    currentRoomChange = nullptr;
+    roomChangePanel->hide();
     quickCheckInContainer->hide();
-    actions->show();
-    chart->setMultiSelect(false);
-    chart->setRooms({});
-    activeSearch.clear();
+    actionButtons->show();
+    roomBoard->setMultiSelect(false);
+    roomBoard->setRooms({});
+    activeSearchText.clear();
     search->clear();
-    hideTip();
+    hideRoomToolTip();
 }
 
 void RoomStatusView::refresh()
 {
-    if (tileStyle)
-        load(false);
+    if (boardStyle)
+        loadRooms(false);
     else
         loadTileStyle();
 }
 
-void RoomStatusView::loadLists()
+void RoomStatusView::loadFilterLists()
 {
-    const std::pair<const char *, const char *> lists[] = {{Filter::Feature, "list_room_feature_f"},
-                                                           {Filter::Type, "list_I_rmtype_f"},
-                                                           {Filter::Floor, "list_I_room_floor_f"},
-                                                           {Filter::CardLevel, "card_level_f"}};
-    const IgnoreFailures background;
-    for (const auto &[category, list] : lists) {
+    const std::pair<const char *, const char *> filterLists[] = {{Filter::Feature, "list_room_feature_f"},
+                                                                 {Filter::Type, "list_I_rmtype_f"},
+                                                                 {Filter::Floor, "list_I_room_floor_f"},
+                                                                 {Filter::CardLevel, "card_level_f"}};
+    const IgnoreFailures ignoreFailures;
+    for (const auto &[category, list] : filterLists) {
         if (category == Filter::CardLevel && !isOptionOn("house", "is_card_level"))
             continue;
         FCommonFacadeService::listBySyslistMeta(
@@ -237,11 +239,11 @@ void RoomStatusView::loadLists()
                                filterPanel->setItems(category, rows);
                                if (category != QLatin1String(Filter::Floor))
                                    return;
-                               QHash<QString, QString> names;
+                               QHash<QString, QString> floorNames;
                                for (const auto &row : rows)
-                                   names.insert(value(row, "code").toString(),
-                                                localizedValue(row, "descript|descriptEn").toString());
-                               chart->setFloorNames(names);
+                                   floorNames.insert(value(row, "code").toString(),
+                                                     localizedValue(row, "descript|descriptEn").toString());
+                               roomBoard->setFloorNames(floorNames);
                            }});
     }
 }
@@ -250,135 +252,135 @@ void RoomStatusView::loadTileStyle()
 {
     FRoomFacadeService::findRoomStaClass(
         {}, {openContext(), [this](const std::optional<RoomStaClass> &found) {
-                 tileStyle = found;
-                 if (!tileStyle)
+                 boardStyle = found;
+                 if (!boardStyle)
                      return void(TheAlert::show(Language::text("no_query_house_sta_style"), {}));
-                 RoomBoard::clampTileSizes(*tileStyle);
-                 StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*tileStyle);
-                 chart->setRoomStaClass(*tileStyle);
-                 load(false);
+                 RoomBoard::clampTileSizes(*boardStyle);
+                 StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*boardStyle);
+                 roomBoard->setRoomStaClass(*boardStyle);
+                 loadRooms(false);
              }});
 }
 
 // Loads the rooms. With `quietly`, this is an update in the background, which ignores errors and doesn't block the
 // screen. The selection and the scroll position are kept.
-void RoomStatusView::load(bool quietly)
+void RoomStatusView::loadRooms(bool quietly)
 {
-    if (!tileStyle)
+    if (!boardStyle)
         return;
-    poll.reset();
+    roomPollingTask.reset();
     RoomStaQueryDto query;
-    query.orderByColumn = tileStyle->orderByColumn;
-    query.orderBySql = tileStyle->orderBySql;
-    std::optional<IgnoreFailures> background;
+    query.orderByColumn = boardStyle->orderByColumn;
+    query.orderBySql = boardStyle->orderBySql;
+    std::optional<IgnoreFailures> ignoreFailures;
     if (quietly)
-        background.emplace();
+        ignoreFailures.emplace();
     FRoomFacadeService::findRealTimeRoomSta(
-        "1", lastUpdate, activeSearch, query, tileStyle->isColumn, {},
+        "1", lastUpdateTime, activeSearchText, query, boardStyle->isColumn, {},
         {openContext(), latestRooms([this](const std::optional<RealTimeRoomStaPag> &page) {
              if (!page)
                  return; // no changes since the last update
-             lastUpdate = page->updateTime;
-             chart->setRooms(page->rtrs);
+             lastUpdateTime = page->updateTime;
+             roomBoard->setRooms(page->rtrs);
          })});
 }
 
 void RoomStatusView::roomQuery()
 {
-    hideTip();
-    activeSearch = search->text().trimmed();
+    hideRoomToolTip();
+    activeSearchText = search->text().trimmed();
     search->selectAll();
-    load(false);
+    loadRooms(false);
 }
 
 void RoomStatusView::roomFilter(int pressedToggle)
 {
-    hideTip();
+    hideRoomToolTip();
     itemFilter.clear(Filter::Status);
-    for (int i = 0; i < flagToggles.size(); ++i)
+    for (int i = 0; i < stateFilterButtons.size(); ++i)
         if (i != pressedToggle)
-            flagToggles[i]->setChecked(false);
-    if (flagToggles[pressedToggle]->isChecked())
+            stateFilterButtons[i]->setChecked(false);
+    if (stateFilterButtons[pressedToggle]->isChecked())
         itemFilter.set(Filter::Status, RoomBoard::toggles()[pressedToggle].code, true);
-    chart->setItemFilter(itemFilter);
+    roomBoard->setItemFilter(itemFilter);
 }
 
-void RoomStatusView::showCounts(const QList<int> &newCounts, int newTotal)
+void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
 {
-    flagCounts = newCounts;
+    roomCountByState = newCounts;
     totalRooms = newTotal;
-    for (int i = 0; i < flagToggles.size(); ++i)
-        flagToggles[i]->setText(Language::text(RoomBoard::toggles()[i].text) + u' ' +
-                                QString::number(flagCounts.value(i)));
+    for (int i = 0; i < stateFilterButtons.size(); ++i)
+        stateFilterButtons[i]->setText(Language::text(RoomBoard::toggles()[i].text) + u' ' +
+                                       QString::number(roomCountByState.value(i)));
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
-        flagToggles[i]->setIcon(
-            colourSwatch(ChartContainer::stateColour(tileStyle.value_or(RoomStaClass()), RoomBoard::State(i))));
+        stateFilterButtons[i]->setIcon(
+            colourSwatch(ChartContainer::stateColour(boardStyle.value_or(RoomStaClass()), RoomBoard::State(i))));
     roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), totalRooms));
 }
 
-void RoomStatusView::startChange(const RoomChange &change)
+void RoomStatusView::startRoomChange(const RoomChange &change)
 {
     if (!UserManager::checkAuthAndAlert(change.permission))
         return;
     startRoomSelection();
-    currentChange = &change;
-    changePanel->startChange(change);
-    chart->setFocus();
+    currentRoomChange = &change;
+    roomChangePanel->startChange(change);
+    roomBoard->setFocus();
 }
 
-void RoomStatusView::startQuickBooking(bool checkIn)
+void RoomStatusView::startQuickBooking(bool checksIn)
 {
-    if (!UserManager::checkAuthAndAlert(checkIn ? "recept!fit!ci" : "resrv!fit!add"))
+    if (!UserManager::checkAuthAndAlert(checksIn ? "recept!fit!ci" : "resrv!fit!add"))
         return;
     startRoomSelection();
-    quickCheckInContainer->start(checkIn ? QuickBookingPanel::CheckIn : QuickBookingPanel::Reserve);
-    chart->setFocus();
+    quickCheckInContainer->start(checksIn ? QuickBookingPanel::CheckIn : QuickBookingPanel::Reserve);
+    roomBoard->setFocus();
 }
 
 void RoomStatusView::startRoomSelection()
 {
-    hideTip();
-    actions->hide();
-    chart->setMultiSelect(true);
+    hideRoomToolTip();
+    actionButtons->hide();
+    roomBoard->setMultiSelect(true);
 }
 
-bool RoomStatusView::isSelectingRooms() const { return currentChange || !quickCheckInContainer->isHidden(); }
+bool RoomStatusView::isSelectingRooms() const { return currentRoomChange || !quickCheckInContainer->isHidden(); }
 bool RoomStatusView::isCheckingIn() const { return quickCheckInContainer->isCheckingIn(); }
 
 void RoomStatusView::endRoomSelection()
 {
-    currentChange = nullptr;
-    hideTip();
-    changePanel->hide();
+    currentRoomChange = nullptr;
+    hideRoomToolTip();
+    roomChangePanel->hide();
     quickCheckInContainer->hide();
-    actions->show();
-    chart->setMultiSelect(false);
-    chart->setFocus();
+    actionButtons->show();
+    roomBoard->setMultiSelect(false);
+    roomBoard->setFocus();
 }
 
-void RoomStatusView::sendChange(const QStringList &numbers, const RoomChangeDetails &details)
+void RoomStatusView::sendRoomChange(const QStringList &numbers, const RoomChangeDetails &details)
 {
-    QStringList applicableRooms = numbers, otherRooms;
-    if (currentChange->isApplicable) {
+    QStringList applicableRooms = numbers, skippedRooms;
+    if (currentRoomChange->isApplicable) {
         applicableRooms.removeIf([this](const QString &rmno) {
-            const auto *room = chart->room(rmno);
-            return !room || !currentChange->isApplicable(*room);
+            const auto *room = roomBoard->room(rmno);
+            return !room || !currentRoomChange->isApplicable(*room);
         });
         for (const auto &rmno : numbers)
             if (!applicableRooms.contains(rmno))
-                otherRooms << rmno;
+                skippedRooms << rmno;
     }
-    const auto skippedText = otherRooms.isEmpty()
-                                 ? QString()
-                                 : LanguageUtil::getMessage(Language::text("board_rooms_unfit"), otherRooms.join(u','));
+    const auto skippedText =
+        skippedRooms.isEmpty() ? QString()
+                               : LanguageUtil::getMessage(Language::text("board_rooms_unfit"), skippedRooms.join(u','));
     if (applicableRooms.isEmpty())
         return void(TheAlert::show(skippedText));
-    const auto &change = *currentChange;
+    const auto &change = *currentRoomChange;
     endRoomSelection();
-    focusIgnoringEnter(chart); // a second Enter must not open a room
+    focusIgnoringEnter(roomBoard); // a second Enter must not open a room
     RoomChanges::send(change, applicableRooms, details,
                       {openContext(), [this, skippedText](const QString &rejectedText) {
-                           load(false);
+                           loadRooms(false);
                            const auto message = QStringList{skippedText, rejectedText}.join(u'\n').trimmed();
                            if (!message.isEmpty())
                                TheAlert::show(message);
@@ -387,60 +389,61 @@ void RoomStatusView::sendChange(const QStringList &numbers, const RoomChangeDeta
 
 void RoomStatusView::handleRoomPress(const QString &rmno)
 {
-    if (currentChange) {
-        auto numbers = chart->selectItems();
+    if (currentRoomChange) {
+        auto numbers = roomBoard->selectItems();
         std::reverse(numbers.begin(), numbers.end());
-        return changePanel->showRooms(numbers);
+        return roomChangePanel->showRooms(numbers);
     }
     if (isSelectingRooms()) {
         QList<RealTimeRoomSta> selectedRooms;
-        for (const auto &number : chart->selectItems())
-            if (const auto *room = chart->room(number))
+        for (const auto &number : roomBoard->selectItems())
+            if (const auto *room = roomBoard->room(number))
                 selectedRooms << *room;
-        return chart->select(quickCheckInContainer->setRooms(selectedRooms));
+        return roomBoard->select(quickCheckInContainer->setRooms(selectedRooms));
     }
     if (!isOptionOn("house", "mouse_over_is_show_tips"))
-        showTip(rmno);
+        showRoomToolTip(rmno);
 }
 
-void RoomStatusView::showTip(const QString &rmno)
+void RoomStatusView::showRoomToolTip(const QString &rmno)
 {
     if (isSelectingRooms() || rmno.isEmpty())
         return;
-    tipRoom = rmno;
-    const IgnoreFailures background;
+    toolTipRoomNumber = rmno;
+    const IgnoreFailures ignoreFailures;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {openContext(), latestTip([this, rmno](const RoomToopTip &answer) {
-                       const auto *room = chart->room(rmno);
-                       const auto tile = chart->tileRect(rmno);
-                       if (!room || tile.isEmpty() || tipRoom != rmno)
+                       const auto *room = roomBoard->room(rmno);
+                       const auto tileArea = roomBoard->tileRect(rmno);
+                       if (!room || tileArea.isEmpty() || toolTipRoomNumber != rmno)
                            return;
-                       const auto corner = chart->viewport()->mapTo(this, QPoint());
-                       tip->show(*room, answer, tile.translated(corner), {corner, chart->viewport()->size()});
+                       const auto boardPosition = roomBoard->viewport()->mapTo(this, QPoint());
+                       roomToolTip->show(*room, answer, tileArea.translated(boardPosition),
+                                         {boardPosition, roomBoard->viewport()->size()});
                    })});
 }
 
-void RoomStatusView::hideTip()
+void RoomStatusView::hideRoomToolTip()
 {
-    tipDelay.stop();
+    toolTipDelayTimer.stop();
     latestTip.discardPending();
-    tipRoom.clear();
-    tip->hide();
+    toolTipRoomNumber.clear();
+    roomToolTip->hide();
 }
 
 // Opens the stay of the guest in the room. If the room is vacant, starts a check-in.
-void RoomStatusView::openRoom(const QString &rmno)
+void RoomStatusView::openStayOrCheckIn(const QString &rmno)
 {
-    if (currentChange)
-        return changePanel->submit();
+    if (currentRoomChange)
+        return roomChangePanel->submit();
     if (isSelectingRooms())
         return quickCheckInContainer->submit();
-    const auto *room = chart->room(rmno);
+    const auto *room = roomBoard->room(rmno);
     if (!room)
         return;
     if (room->occSta != u"O")
-        return room->roomSta == u"O" || room->roomSta == u"S" ? showTip(rmno) : checkIn(rmno);
-    hideTip();
+        return room->roomSta == u"O" || room->roomSta == u"S" ? showRoomToolTip(rmno) : openCheckIn(rmno);
+    hideRoomToolTip();
     FRoomFacadeService::openRoomByRoomNo(rmno, {}, {openContext(), [](const RoomToopTip &answer) {
                                                         for (const auto &stay : answer.lrif)
                                                             if (stay.sta == StaySta::IN_HOUSE)
@@ -449,12 +452,12 @@ void RoomStatusView::openRoom(const QString &rmno)
 }
 
 // Checks in the expected guest or a walk-in.
-void RoomStatusView::checkIn(const QString &rmno)
+void RoomStatusView::openCheckIn(const QString &rmno)
 {
-    const auto *room = chart->room(rmno);
+    const auto *room = roomBoard->room(rmno);
     if (!room || !UserManager::checkAuthAndAlert("recept!fit!ci"))
         return;
-    const auto open = [rmno, rmtype = room->rmtype](const RoomToopTip &answer) {
+    const auto openStayOrWalkIn = [rmno, rmtype = room->rmtype](const RoomToopTip &answer) {
         for (const auto &stay : answer.lrif)
             if (stay.sta == StaySta::RESERVED && stay.arr.date() <= DateUtils::serverTime().date())
                 return openStay(stay.accntId.toDouble(), OpenStay::Any,
@@ -464,22 +467,22 @@ void RoomStatusView::checkIn(const QString &rmno)
         stay.masterBase.rmtype = rmtype;
         Views::openClient(Views::preferredScreen(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
     };
-    hideTip();
-    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {openContext(), open});
+    hideRoomToolTip();
+    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {openContext(), openStayOrWalkIn});
 }
 
 void RoomStatusView::openCheckedInStays(const QList<ResrvListDto> &stays)
 {
     if (stays.isEmpty())
-        return load(true); // a colleague may have sold the room
+        return loadRooms(true); // a colleague may have sold the room
     endRoomSelection();
-    load(false);
+    loadRooms(false);
     Views::openClient(StaticConst::CLIENT_MASTER_QUICK, QVariant::fromValue(stays));
 }
 
-void RoomStatusView::reserve(const QString &rmno)
+void RoomStatusView::openNewReservation(const QString &rmno)
 {
-    const auto *room = chart->room(rmno);
+    const auto *room = roomBoard->room(rmno);
     if (!room || !UserManager::checkAuthAndAlert("resrv!fit!add"))
         return;
     FMasterDto reservation;

@@ -33,49 +33,49 @@ public:
     bool isCheckingIn() const;
 
 private:
-    void createActions();
-    void loadLists();
+    void createActionButtons();
+    void loadFilterLists();
     void loadTileStyle();
-    void load(bool quietly);
+    void loadRooms(bool quietly);
     void roomQuery();
     void roomFilter(int toggle);
-    void showCounts(const QList<int> &newCounts, int newTotal);
+    void showRoomCounts(const QList<int> &newCounts, int newTotal);
 
-    void startChange(const RoomChange &change);
-    void startQuickBooking(bool checkIn);
+    void startRoomChange(const RoomChange &change);
+    void startQuickBooking(bool checksIn);
     void startRoomSelection();
     bool isSelectingRooms() const;
-    void sendChange(const QStringList &rooms, const RoomChangeDetails &details);
+    void sendRoomChange(const QStringList &rooms, const RoomChangeDetails &details);
     void endRoomSelection();
 
     void handleRoomPress(const QString &rmno);
-    void showTip(const QString &rmno);
-    void hideTip();
-    void openRoom(const QString &rmno);
-    void checkIn(const QString &rmno);
+    void showRoomToolTip(const QString &rmno);
+    void hideRoomToolTip();
+    void openStayOrCheckIn(const QString &rmno);
+    void openCheckIn(const QString &rmno);
     void openCheckedInStays(const QList<ResrvListDto> &stays);
-    void reserve(const QString &rmno);
+    void openNewReservation(const QString &rmno);
 
     TextInputEx *search;
-    QList<QPushButton *> flagToggles;
+    QList<QPushButton *> stateFilterButtons;
     QLabel *roomCount;
     QPushButton *btnFilter;
-    QWidget *actions;
-    RoomChangePanel *changePanel;
+    QWidget *actionButtons;
+    RoomChangePanel *roomChangePanel;
     QuickBookingPanel *quickCheckInContainer;
     RoomFilterPanel *filterPanel;
-    ChartContainer *chart;
-    RoomToolTip *tip;
+    ChartContainer *roomBoard;
+    RoomToolTip *roomToolTip;
 
     RoomBoard::Filter itemFilter;
-    std::optional<RoomStaClass> tileStyle;
-    const RoomChange *currentChange = nullptr;
-    QString activeSearch; // limits the displayed rooms until the next search
-    Num lastUpdate = 0;
-    QList<int> flagCounts;
+    std::optional<RoomStaClass> boardStyle;
+    const RoomChange *currentRoomChange = nullptr;
+    QString activeSearchText; // limits the displayed rooms until the next search
+    Num lastUpdateTime = 0;
+    QList<int> roomCountByState;
     int totalRooms = 0;
-    QString tipRoom;
-    QTimer tipDelay;
-    PeriodicTask poll;
+    QString toolTipRoomNumber;
+    QTimer toolTipDelayTimer;
+    PeriodicTask roomPollingTask;
     StaleReplyFilter latestRooms, latestTip;
 };

@@ -17,7 +17,7 @@
 namespace {
 
 // A button that shortens a long name with an ellipsis.
-class GuestLink : public QPushButton
+class GuestLinkButton : public QPushButton
 {
 public:
     using QPushButton::QPushButton;
@@ -30,12 +30,12 @@ protected:
     }
 };
 
-QString periodText(const QDateTime &from, const QDateTime &until, const char *format)
+QString formatPeriod(const QDateTime &from, const QDateTime &until, const char *format)
 {
     return DateUtils::format(from, format) + " – " + DateUtils::format(until, format);
 }
 
-QString typeName(const QString &code)
+QString roomTypeName(const QString &code)
 {
     for (const auto &type : LocalDBUtil::getRoomType())
         if (type.code == code)
@@ -55,7 +55,7 @@ RoomToolTip::RoomToolTip(QWidget *board)
     hide();
 }
 
-void RoomToolTip::addLine(const QString &text, const char *look)
+void RoomToolTip::addTextLine(const QString &text, const char *look)
 {
     if (text.trimmed().isEmpty())
         return;
@@ -68,41 +68,43 @@ void RoomToolTip::addLine(const QString &text, const char *look)
 
 void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, const QRect &tile, const QRect &area)
 {
-    room = newRoom;
+    shownRoom = newRoom;
     QFrame::show(); // shown before lines are added, because hidden lines have no height
     qDeleteAll(findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
-    addLine(room.rmno + u' ' + typeName(room.rmtype) + u' ' +
-                Language::text(RoomBoard::shortNameKey(RoomBoard::stateOf(room))),
-            "title");
-    addLine(tip.feature, "muted");
-    addLine(tip.remark);
+    addTextLine(shownRoom.rmno + u' ' + roomTypeName(shownRoom.rmtype) + u' ' +
+                    Language::text(RoomBoard::shortNameKey(RoomBoard::stateOf(shownRoom))),
+                "title");
+    addTextLine(tip.feature, "muted");
+    addTextLine(tip.remark);
     for (const auto &stay : tip.lrif) {
-        auto *name = new GuestLink(stay.name.isEmpty() ? stay.accntId : stay.name);
-        setStyleClass(name, "caption");
-        connect(name, &QPushButton::clicked, this,
+        auto *guestLink = new GuestLinkButton(stay.name.isEmpty() ? stay.accntId : stay.name);
+        setStyleClass(guestLink, "caption");
+        connect(guestLink, &QPushButton::clicked, this,
                 [this, id = Num(stay.accntId.toDouble())] { Q_EMIT openStayRequested(id); });
-        linesLayout->addWidget(name);
-        addLine(periodText(stay.arr, stay.dep, "MM-DD JJ:NN"));
-        addLine(stay.companyName, "muted");
+        linesLayout->addWidget(guestLink);
+        addTextLine(formatPeriod(stay.arr, stay.dep, "MM-DD JJ:NN"));
+        addTextLine(stay.companyName, "muted");
         if (!stay.blance.isEmpty())
-            addLine(Language::text("balance") + u' ' + stay.blance);
-        addLine(stay.remark, "muted");
+            addTextLine(Language::text("balance") + u' ' + stay.blance);
+        addTextLine(stay.remark, "muted");
     }
     for (const auto &closure : tip.lrid) {
         if (closure.arr.isValid())
-            addLine(periodText(closure.arr, closure.dep, "MM-DD"), "warning"); // whole days, including the last one
-        addLine(closure.descript.isEmpty() ? closure.reason : closure.descript);
-        addLine(closure.remark, "muted");
+            addTextLine(formatPeriod(closure.arr, closure.dep, "MM-DD"),
+                        "warning"); // whole days, including the last one
+        addTextLine(closure.descript.isEmpty() ? closure.reason : closure.descript);
+        addTextLine(closure.remark, "muted");
     }
-    const auto state = RoomBoard::stateOf(room);
-    if (room.occSta != u"O" && state != RoomBoard::OutOfOrder && state != RoomBoard::OutOfService) {
-        auto *row = new QWidget;
-        auto *checkIn = pushButton("inlive_model", this, [this] { Q_EMIT checkInRequested(room.rmno); });
-        auto *reserve = pushButton("res_model", this, [this] { Q_EMIT reservationRequested(room.rmno); });
-        checkIn->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER));
-        reserve->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
-        Row{noMargin, checkIn, reserve, stretch}.attachTo(row);
-        linesLayout->addWidget(row);
+    const auto state = RoomBoard::stateOf(shownRoom);
+    if (shownRoom.occSta != u"O" && state != RoomBoard::OutOfOrder && state != RoomBoard::OutOfService) {
+        auto *buttonRow = new QWidget;
+        auto *checkInButton = pushButton("inlive_model", this, [this] { Q_EMIT checkInRequested(shownRoom.rmno); });
+        auto *reservationButton =
+            pushButton("res_model", this, [this] { Q_EMIT reservationRequested(shownRoom.rmno); });
+        checkInButton->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER));
+        reservationButton->setVisible(Views::hasClient(StaticConst::CLIENT_RESRV));
+        Row{noMargin, checkInButton, reservationButton, stretch}.attachTo(buttonRow);
+        linesLayout->addWidget(buttonRow);
     }
     for (auto *line : findChildren<QWidget *>(Qt::FindDirectChildrenOnly))
         line->show();

@@ -16,9 +16,9 @@ class RoomToolTip : public QFrame
 public:
     explicit RoomToolTip(QWidget *board);
 
-    QString rmNo() const { return room.rmno; }
+    QString rmNo() const { return shownRoom.rmno; }
     // Opens beside the room's tile, and stays within `area`.
-    void show(const RealTimeRoomSta &room, const RoomToopTip &tip, const QRect &tile, const QRect &area);
+    void show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, const QRect &tile, const QRect &area);
 
 Q_SIGNALS:
     void openStayRequested(Num id);
@@ -26,8 +26,8 @@ Q_SIGNALS:
     void reservationRequested(const QString &rmno);
 
 private:
-    void addLine(const QString &text, const char *look = nullptr);
+    void addTextLine(const QString &text, const char *look = nullptr);
 
-    RealTimeRoomSta room;
+    RealTimeRoomSta shownRoom;
     QVBoxLayout *linesLayout;
 };

@@ -15,12 +15,12 @@ using namespace DoorcardFacadeService;
 
 CardGuestPicker::CardGuestPicker(const QString &title, const QString &text, const QList<GuestAction> &guestActions)
     : AbstractWnd(QString())
-    , emptyLabel(new QLabel)
-    , grid(new Grid({{"rmno", "room_no", 80},
-                     {"name", "guest_name", 150},
-                     {"arr", "arr", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                     {"dep", "dep", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
-                     {"cardNum", "door_card_made", 60}}))
+    , noGuestLabel(new QLabel)
+    , guestGrid(new Grid({{"rmno", "room_no", 80},
+                          {"name", "guest_name", 150},
+                          {"arr", "arr", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                          {"dep", "dep", 140, GridColumn::Text, "YYYY-MM-DD JJ:NN"},
+                          {"cardNum", "door_card_made", 60}}))
 {
     setTitleText(title);
     showTitleBar(true);
@@ -29,36 +29,36 @@ CardGuestPicker::CardGuestPicker(const QString &title, const QString &text, cons
         note->hide();
     Row actions{stretch};
     for (const auto &action : guestActions) {
-        auto *button = pushButton(action.caption, this, [this, action] { run(action); });
+        auto *button = pushButton(action.caption, this, [this, action] { runGuestAction(action); });
         button->setEnabled(false);
         actions->addWidget(button);
-        buttons.append(button);
+        guestButtons.append(button);
     }
     actions->addWidget(pushButton("close_label", this, [this] { close(false); }));
-    setStyleClass(buttons[0], "primary");
-    setDefaultButton(buttons[0]);
-    connect(grid, &Grid::picked, this, [this, first = guestActions[0]] { run(first); });
-    grid->setFixedSize(Theme::size(600), Theme::size(130));
-    setText(emptyLabel, "door_card_nobody");
-    emptyLabel->hide();
-    Column{note, grid, emptyLabel, actions}.attachTo(content());
+    setStyleClass(guestButtons[0], "primary");
+    setDefaultButton(guestButtons[0]);
+    connect(guestGrid, &Grid::picked, this, [this, first = guestActions[0]] { runGuestAction(first); });
+    guestGrid->setFixedSize(Theme::size(600), Theme::size(130));
+    setText(noGuestLabel, "door_card_nobody");
+    noGuestLabel->hide();
+    Column{note, guestGrid, noGuestLabel, actions}.attachTo(content());
 }
 
 void CardGuestPicker::show(const QVariantList &guests)
 {
-    grid->setRows(guests);
-    for (auto *button : buttons)
+    guestGrid->setRows(guests);
+    for (auto *button : guestButtons)
         button->setEnabled(!guests.isEmpty());
-    emptyLabel->setVisible(guests.isEmpty());
+    noGuestLabel->setVisible(guests.isEmpty());
     if (guests.isEmpty())
         return;
-    grid->selectRow(0);
-    grid->setFocus();
+    guestGrid->selectRow(0);
+    guestGrid->setFocus();
 }
 
-void CardGuestPicker::run(const GuestAction &action)
+void CardGuestPicker::runGuestAction(const GuestAction &action)
 {
-    const auto guest = grid->selectedItem();
+    const auto guest = guestGrid->selectedItem();
     if (!guest.isValid())
         return;
     const auto runAction = action.run;
@@ -66,21 +66,21 @@ void CardGuestPicker::run(const GuestAction &action)
     runAction(toRecord<DoorcardReadMasterDto>(guest));
 }
 
-void CardGuestPicker::setInitialFocus() { grid->setFocus(Qt::PopupFocusReason); }
+void CardGuestPicker::setInitialFocus() { guestGrid->setFocus(Qt::PopupFocusReason); }
 
 void showCardOwner(const DoorCardHolder &owner, AbstractWnd *reader)
 {
-    const auto openStayAt = [reader = QPointer(reader)](const QLatin1String &step) {
+    const auto openStayAndCloseReader = [reader = QPointer(reader)](const QLatin1String &step) {
         return [=](const DoorcardReadMasterDto &guest) {
             if (reader)
                 reader->close(false);
             openStay(guest.id.toDouble(), OpenStay::Any, step);
         };
     };
-    auto *wnd = new CardGuestPicker(
+    auto *ownerWindow = new CardGuestPicker(
         Language::text("door_card_read_title"), DoorCardManager::validityText(owner.rmno, owner.begin, owner.end),
-        {{"account_handle", openStayAt(StaticConst::MASTER_STEP6)},
-         {"door_card_open_stay", openStayAt(StaticConst::MASTER_STEP5)},
+        {{"account_handle", openStayAndCloseReader(StaticConst::MASTER_STEP6)},
+         {"door_card_open_stay", openStayAndCloseReader(StaticConst::MASTER_STEP5)},
          {"door_card_check_room",
           [](const DoorcardReadMasterDto &guest) {
               RoomCheckReportFacadeService::addRoomCheck(
@@ -88,22 +88,23 @@ void showCardOwner(const DoorCardHolder &owner, AbstractWnd *reader)
                   {UserManager::sessionContext(), [] { TheAlert::show(Language::text("door_card_check_sent")); }});
           },
           true}});
-    wnd->open();
+    ownerWindow->open();
     if (owner.stay.toLongLong() > 0)
-        getCardReadMasterByAccnt({}, owner.stay,
-                                 {wnd, [wnd](const std::optional<DoorcardReadMasterDto> &guest) {
-                                      wnd->show(guest ? QVariantList{QVariant::fromValue(*guest)} : QVariantList());
-                                  }});
+        getCardReadMasterByAccnt(
+            {}, owner.stay, {ownerWindow, [ownerWindow](const std::optional<DoorcardReadMasterDto> &guest) {
+                                 ownerWindow->show(guest ? QVariantList{QVariant::fromValue(*guest)} : QVariantList());
+                             }});
     else if (DoorCardManager::instance()->encoder.link() == EncoderLink::Direct)
-        getCardReadMasterByRmno({}, owner.rmno, {wnd, [wnd](const QList<DoorcardReadMasterDto> &guests) {
-                                                     wnd->show(toVariantRows(guests));
-                                                 }});
+        getCardReadMasterByRmno({}, owner.rmno,
+                                {ownerWindow, [ownerWindow](const QList<DoorcardReadMasterDto> &guests) {
+                                     ownerWindow->show(toVariantRows(guests));
+                                 }});
     else
-        FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {wnd, [=](QVariantList stays) {
+        FMasterFacadeService::findMasterBaseByrmno(owner.rmno, {ownerWindow, [=](QVariantList stays) {
                                                                     for (auto &stay : stays) {
                                                                         setValue(stay, "id", value(stay, "masterId"));
                                                                         setValue(stay, "rmno", owner.rmno);
                                                                     }
-                                                                    wnd->show(stays);
+                                                                    ownerWindow->show(stays);
                                                                 }});
 }

@@ -23,12 +23,12 @@ public:
     void show(const QVariantList &guests);
 
 private:
-    void run(const GuestAction &action);
+    void runGuestAction(const GuestAction &action);
     void setInitialFocus() override;
 
-    QLabel *emptyLabel;
-    Grid *grid;
-    QList<QPushButton *> buttons;
+    QLabel *noGuestLabel;
+    Grid *guestGrid;
+    QList<QPushButton *> guestButtons;
 };
 
 // Shows the guest to whom the card belongs. If the user opens the stay from there, the window `reader` closes, too.

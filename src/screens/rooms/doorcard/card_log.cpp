@@ -15,7 +15,7 @@ namespace {
 
 constexpr const char *locallyFilteredFields[] = {"rmno", "guestName", "createUser"};
 
-QString cardTypeText(const DoorcardLog &entry)
+QString doorCardTypeText(const DoorcardLog &entry)
 {
     return !entry.cardTypeDescript.isEmpty() ? entry.cardTypeDescript
            : entry.cardType == 1             ? Language::text("new_card")
@@ -24,7 +24,7 @@ QString cardTypeText(const DoorcardLog &entry)
 }
 
 // The server filters only by day and stay; the other conditions are checked here.
-bool matchesSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
+bool matchesLogSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
 {
     for (const auto *field : locallyFilteredFields)
         if (const auto text = searchFields.value(field).toString();
@@ -32,11 +32,12 @@ bool matchesSearch(const DoorcardLog &entry, const QVariantMap &searchFields)
             return false;
     const auto cardType = searchFields.value("cardType").toString();
     bool isNumber = false;
-    const int number = cardType.toInt(&isNumber);
-    return isNumber ? number == entry.cardType : cardTypeText(entry).contains(cardType, Qt::CaseInsensitive);
+    const int cardTypeNumber = cardType.toInt(&isNumber);
+    return isNumber ? cardTypeNumber == entry.cardType
+                    : doorCardTypeText(entry).contains(cardType, Qt::CaseInsensitive);
 }
 
-ListSummary cardCountSummary(const char *caption, bool countsMade, bool countsCancelled)
+ListSummary createCardCountSummary(const char *caption, bool countsMade, bool countsCancelled)
 {
     return {caption, [=](const QVariantList &rows) {
                 int sum = 0;
@@ -50,8 +51,8 @@ ListSummary cardCountSummary(const char *caption, bool countsMade, bool countsCa
 
 ListView *createLogList(const QString &stay)
 {
-    auto *day = new DateField;
-    day->followBizDate();
+    auto *dayField = new DateField;
+    dayField->followBizDate();
     const auto fetchEntries = [stay](const ListQuery &query, const ListCallback &show) {
         DoorcardLog example;
         example.bizDate = query.fields.value("bizDate").toDateTime();
@@ -59,39 +60,39 @@ ListView *createLogList(const QString &stay)
         DoorcardFacadeService::doorcardLogRead(
             example,
             {UserManager::sessionContext(), [=](QList<DoorcardLog> entries) {
-                 entries.removeIf([&](const DoorcardLog &entry) { return !matchesSearch(entry, query.fields); });
+                 entries.removeIf([&](const DoorcardLog &entry) { return !matchesLogSearch(entry, query.fields); });
                  show(toVariantRows(entries));
              }});
     };
-    const QString time = "YY/MM/DD JJ:NN";
+    const QString timeFormat = "YY/MM/DD JJ:NN";
     const auto operationText = [](const QVariant &row) {
         return Language::text(value(row, "num").toInt() < 0 ? "door_card_log_back" : "door_card_made");
     };
-    const auto typeText = [](const QVariant &row) { return cardTypeText(toRecord<DoorcardLog>(row)); };
+    const auto typeText = [](const QVariant &row) { return doorCardTypeText(toRecord<DoorcardLog>(row)); };
     return new ListView({.source = fetchEntries,
-                         .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, time},
+                         .columns = {{"createDatetime", "door_card_log_time", 122, GridColumn::Text, timeFormat},
                                      {.title = "door_card_log_what", .width = 80, .text = operationText},
                                      {"rmno", "room_no", 80},
                                      {"guestName", "guest_name", 120},
                                      {.title = "write_card_type_gridColumn", .width = 80, .text = typeText},
-                                     {"arr", "door_card_begin_date", 122, GridColumn::Text, time},
-                                     {"dep", "door_card_end_date", 122, GridColumn::Text, time},
+                                     {"arr", "door_card_begin_date", 122, GridColumn::Text, timeFormat},
+                                     {"dep", "door_card_end_date", 122, GridColumn::Text, timeFormat},
                                      {"cardNo", "card_no", 70},
                                      {"createUser", "door_card_log_user", 70}},
-                         .search = {{"door_card_log_day", day, "bizDate"},
+                         .search = {{"door_card_log_day", dayField, "bizDate"},
                                     {"room_no", new QLineEdit, "rmno"},
                                     {"guest_name", new QLineEdit, "guestName"},
                                     {"write_card_type_gridColumn", new QLineEdit, "cardType"},
                                     {"door_card_log_user", new QLineEdit, "createUser"}},
                          .countText = "list_counted",
-                         .summaries = {cardCountSummary("door_card_made", true, false),
-                                       cardCountSummary("door_card_log_back", false, true),
-                                       cardCountSummary("door_card_log_net", true, true)}});
+                         .summaries = {createCardCountSummary("door_card_made", true, false),
+                                       createCardCountSummary("door_card_log_back", false, true),
+                                       createCardCountSummary("door_card_log_net", true, true)}});
 }
 
 // Creates the button that clears the search fields. The selected day stays, and the list doesn't change until the next
 // search.
-QPushButton *clearButton(ListView *list)
+QPushButton *createClearButton(ListView *list)
 {
     return pushButton("clear_label", list, [fields = list->searchBar->fields] {
         for (const auto *field : {"rmno", "guestName", "cardType", "createUser"})
@@ -105,8 +106,8 @@ DoorcardLogWnd::DoorcardLogWnd()
     : list(createLogList({}))
 {
     setRefreshEnable(true);
-    auto *close = pushButton("close_label", this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
-    Column{{list, 1}, Row{noMargin, stretch, clearButton(list), close}}.attachTo(this);
+    auto *closeButton = pushButton("close_label", this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
+    Column{{list, 1}, Row{noMargin, stretch, createClearButton(list), closeButton}}.attachTo(this);
 }
 
 void DoorcardLogWnd::opened() { list->search(); }
@@ -119,8 +120,8 @@ DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
 {
     list->setFixedSize(Theme::size(890), Theme::size(420));
     quitBtn = list->grid;
-    Column{list, Row{stretch, clearButton(list), pushButton("close_label", this, [this] { close(false); })}}.attachTo(
-        content());
+    Column{list, Row{stretch, createClearButton(list), pushButton("close_label", this, [this] { close(false); })}}
+        .attachTo(content());
 }
 
 void DoorcardLogDiolog::opened() { list->search(); }

@@ -24,25 +24,27 @@ DoorCardScope DoorCardScope::fromStay(const FMasterDto &stay)
 
 namespace {
 
-bool isStay(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Stay; }
-bool isLinked(const DoorCardScope &stay) { return isStay(stay) && stay.linkId.orZero() > 0; }
-bool isInGroup(const DoorCardScope &stay) { return isStay(stay) && stay.groupId.orZero() > 0; }
-bool isShared(const DoorCardScope &stay) { return isStay(stay) && stay.hasSharers; }
-bool isReservation(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Reservation; }
-bool isMultipleStays(const DoorCardScope &stay) { return stay.kind == DoorCardScope::MultipleStays; }
+bool isForSingleStay(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Stay; }
+bool hasLinkedRooms(const DoorCardScope &stay) { return isForSingleStay(stay) && stay.linkId.orZero() > 0; }
+bool belongsToGroup(const DoorCardScope &stay) { return isForSingleStay(stay) && stay.groupId.orZero() > 0; }
+bool isRoomShared(const DoorCardScope &stay) { return isForSingleStay(stay) && stay.hasSharers; }
+bool isForReservation(const DoorCardScope &stay) { return stay.kind == DoorCardScope::Reservation; }
+bool isForMultipleStays(const DoorCardScope &stay) { return stay.kind == DoorCardScope::MultipleStays; }
 
 // A new card invalidates the existing cards of the room. If the room has cards already, the next one is made as a copy.
 void loadAsCopyIfRoomHasCards(const DoorCardScope &stay, DoorcardMakeDto card, bool usesDirectEncoder,
                               const CardsCallback &loaded)
 {
-    const CardsCallback handleGuests{UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &guests) mutable {
-                                         if (std::ranges::any_of(guests, [&](const DoorcardMakeDto &guest) {
-                                                 return guest.rmno == card.rmno && guest.num.orZero() != 0;
-                                             }))
-                                             card.cardType = false;
-                                         loaded({card});
-                                     }};
-    usesDirectEncoder ? getLiveMakeCardDto({}, stay.id.toString(), handleGuests) : masterIdRead(stay.id, handleGuests);
+    const CardsCallback markCopiesAndReturn{UserManager::sessionContext(),
+                                            [=](const QList<DoorcardMakeDto> &guests) mutable {
+                                                if (std::ranges::any_of(guests, [&](const DoorcardMakeDto &guest) {
+                                                        return guest.rmno == card.rmno && guest.num.orZero() != 0;
+                                                    }))
+                                                    card.cardType = false;
+                                                loaded({card});
+                                            }};
+    usesDirectEncoder ? getLiveMakeCardDto({}, stay.id.toString(), markCopiesAndReturn)
+                      : masterIdRead(stay.id, markCopiesAndReturn);
 }
 
 void loadRoomCard(const DoorCardScope &stay, const CardsCallback &loaded)
@@ -72,12 +74,12 @@ void loadRoomCardDirectly(const DoorCardScope &stay, const CardsCallback &loaded
 
 void loadCardsPerGuest(const DoorCardScope &stay, const CardsCallback &loaded)
 {
-    const CardsCallback mergeGuests{UserManager::sessionContext(),
-                                    [=](const QList<DoorcardMakeDto> &cards) { loaded(mergeGuestsByRoom(cards)); }};
-    if (isLinked(stay))
-        linkDoorcardRead(stay.linkId, mergeGuests);
+    const CardsCallback mergeCardsOfGuests{
+        UserManager::sessionContext(), [=](const QList<DoorcardMakeDto> &cards) { loaded(mergeGuestsByRoom(cards)); }};
+    if (hasLinkedRooms(stay))
+        linkDoorcardRead(stay.linkId, mergeCardsOfGuests);
     else
-        isShared(stay) ? masterIdRead(stay.id, mergeGuests) : loadRoomCard(stay, mergeGuests);
+        isRoomShared(stay) ? masterIdRead(stay.id, mergeCardsOfGuests) : loadRoomCard(stay, mergeCardsOfGuests);
 }
 
 } // namespace
@@ -87,18 +89,18 @@ QList<CardSource> cardSources(bool usesDirectEncoder)
     QList<CardSource> sources;
     if (usesDirectEncoder)
         sources = {
-            {"door_card_this_room", isStay, loadRoomCardDirectly},
-            {"door_card_linked", isLinked,
+            {"door_card_this_room", isForSingleStay, loadRoomCardDirectly},
+            {"door_card_linked", hasLinkedRooms,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
                  getLinkedMakeCardDto({}, stay.linkId.toString(), loaded);
              },
              true},
-            {"door_card_group", isInGroup,
+            {"door_card_group", belongsToGroup,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
                  getGroupMakeCardDto({}, stay.groupId.toString(), loaded);
              },
              true},
-            {"door_card_sharers", isShared,
+            {"door_card_sharers", isRoomShared,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
                  getLiveMakeCardDto({}, stay.id.toString(), loaded);
              },
@@ -106,21 +108,21 @@ QList<CardSource> cardSources(bool usesDirectEncoder)
         };
     else
         sources = {
-            {"door_card_this_room", isStay, loadRoomCard},
-            {"door_card_sharers", isShared,
+            {"door_card_this_room", isForSingleStay, loadRoomCard},
+            {"door_card_sharers", isRoomShared,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { masterIdRead(stay.id, loaded); }, true},
-            {"door_card_linked", isLinked,
+            {"door_card_linked", hasLinkedRooms,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { linkDoorcardRead(stay.linkId, loaded); },
              true},
-            {"door_card_group", isInGroup,
+            {"door_card_group", belongsToGroup,
              [](const DoorCardScope &stay, const CardsCallback &loaded) { groupDoorcardRead(stay.groupId, loaded); },
              true},
-            {"door_card_people", isStay, loadCardsPerGuest, true, true},
+            {"door_card_people", isForSingleStay, loadCardsPerGuest, true, true},
         };
     return sources +
            QList<CardSource>{
                {.caption = "door_card_reserved",
-                .isAvailable = isReservation,
+                .isAvailable = isForReservation,
                 .load =
                     [=](const DoorCardScope &stay, const CardsCallback &loaded) {
                         usesDirectEncoder ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
@@ -129,12 +131,12 @@ QList<CardSource> cardSources(bool usesDirectEncoder)
                 .confirmsEachCard = true,
                 .isForStay = false},
                {.caption = "door_card_arrived",
-                .isAvailable = isReservation,
+                .isAvailable = isForReservation,
                 .load = [](const DoorCardScope &stay,
                            const CardsCallback &loaded) { getResrvMakeCardDto({}, stay.id.toString(), "I", loaded); },
                 .confirmsEachCard = true},
                {.caption = "door_card_chosen",
-                .isAvailable = isMultipleStays,
+                .isAvailable = isForMultipleStays,
                 .load = [](const DoorCardScope &stay,
                            const CardsCallback &loaded) { getBatchMakeCardDto({}, stay.stayIds, loaded); },
                 .confirmsEachCard = true},

@@ -27,7 +27,7 @@ namespace {
 const QString minuteFormat = QStringLiteral("YYYY-MM-DD JJ:NN");
 
 // Creates a column for the begin or, with `isEnd`, the end of a card's validity. The end can't be after the departure.
-GridColumn dateTimeColumn(const char *field, const char *title, bool isEnd = false)
+GridColumn createDateTimeColumn(const char *field, const char *title, bool isEnd = false)
 {
     GridColumn column{field, title, 135, GridColumn::Text, minuteFormat};
     column.editor = [isEnd](QWidget *parent, const QVariant &row) {
@@ -40,14 +40,14 @@ GridColumn dateTimeColumn(const char *field, const char *title, bool isEnd = fal
     return column;
 }
 
-GridColumn nightsColumn()
+GridColumn createNightsColumn()
 {
     return {.title = "check_in_nights", .width = 65, .text = [](const QVariant &row) {
                 return DateUtils::dayDifference(value(row, "arr").toDateTime(), value(row, "dep").toDateTime());
             }};
 }
 
-GridColumn guestCountColumn(int limit)
+GridColumn createGuestCountColumn(int limit)
 {
     GridColumn column{"adult", "card_count_gridColumn", 60};
     column.editor = [limit](QWidget *parent, const QVariant &) {
@@ -65,16 +65,18 @@ struct CardActionContext
 };
 
 // Shows a text while the encoder is busy. The user can continue in the window meanwhile.
-void showEncoderState(QLabel *state, DoorCardManager *manager)
+void showEncoderState(QLabel *encoderStateLabel, DoorCardManager *manager)
 {
-    const auto show = [=] { state->setText(manager->encoder.isBusy() ? Language::text("encoder_works") : QString()); };
-    QObject::connect(&manager->encoder, &CardEncoder::busyChanged, state, show);
-    show();
+    const auto updateText = [=] {
+        encoderStateLabel->setText(manager->encoder.isBusy() ? Language::text("encoder_works") : QString());
+    };
+    QObject::connect(&manager->encoder, &CardEncoder::busyChanged, encoderStateLabel, updateText);
+    updateText();
 }
 
 using CardCallback = std::function<void(const DoorcardMakeDto &card)>;
 
-auto validateTimes(const char *error, const CardCallback &applyTimes)
+auto createTimesValidator(const char *error, const CardCallback &applyTimes)
 {
     return [=](const DoorcardMakeDto &card, const CompletionHandler &done) {
         if (card.arr.isValid() && card.dep.isValid() && card.arr > card.dep) {
@@ -86,7 +88,7 @@ auto validateTimes(const char *error, const CardCallback &applyTimes)
     };
 }
 
-QPushButton *hourButton(const char *caption, DateTimeField *field, int hours)
+QPushButton *createHourButton(const char *caption, DateTimeField *field, int hours)
 {
     auto *button =
         pushButton(caption, field, [=] { field->setSelectedDate(field->selectedDate().addSecs(hours * 3600)); });
@@ -94,7 +96,7 @@ QPushButton *hourButton(const char *caption, DateTimeField *field, int hours)
     return button;
 }
 
-QString encoderText(const DoorCardManager *manager)
+QString encoderDescription(const DoorCardManager *manager)
 {
     return manager->encoder.directAddress
                ? LanguageUtil::getMessage(Language::text("door_card_encoder"), manager->encoderName,
@@ -162,13 +164,13 @@ void DoorCardMake::openForStays(const QList<Num> &stays)
         (new DoorCardMake(scope, false))->open();
 }
 
-DoorCardMake::DoorCardMake(const DoorCardScope &stay, bool atOnce)
+DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool atOnce)
     : AbstractWnd("door_card_make")
-    , stay(stay)
+    , cardScope(cardScope)
     , manager(DoorCardManager::instance())
     , makesCardAtOnce(atOnce)
     , tabs(new ButtonBar)
-    , grid(new Grid)
+    , cardGrid(new Grid)
     , timeLimitsLabel(new QLabel)
     , cardCountsLabel(new QLabel)
     , encoderStateLabel(new QLabel)
@@ -176,14 +178,14 @@ DoorCardMake::DoorCardMake(const DoorCardScope &stay, bool atOnce)
     , invertChoice(pushButton("door_card_invert", this,
                               [this] { updateShownCards([](DoorcardMakeDto &row) { row.selected = !row.selected; }); }))
 {
-    auto *markDoorCard = pushButton("door_card_make", this, [this] { makeCards(true); });
+    auto *markDoorCard = pushButton("door_card_make", this, [this] { makeSelectedCards(true); });
     bindShortcut(markDoorCard, Qt::ALT | Qt::Key_M);
     setStyleClass(markDoorCard, "primary");
     quitBtn = markDoorCard;
     const QList<Action<CardActionContext>> table{
         {.caption = "door_card_refresh",
          .isShown = [](const CardActionContext &context) { return context.rules.allowsRewriting; },
-         .call = [this](const CardActionContext &, const CompletionHandler &) { makeCards(false); }},
+         .call = [this](const CardActionContext &, const CompletionHandler &) { makeSelectedCards(false); }},
         {.caption = "door_card_read",
          .keys = 'R',
          .call =
@@ -218,24 +220,24 @@ DoorCardMake::DoorCardMake(const DoorCardScope &stay, bool atOnce)
          .isShown = [](const CardActionContext &context) { return context.rules.allowsTemporaryCards; },
          .call = [](const CardActionContext &, const CompletionHandler &) { quickdoorcardMake(); }},
         {.caption = "door_card_log", .call = [this](const CardActionContext &, const CompletionHandler &) {
-             (new DoorcardLogDiolog(this->stay.id.toString()))->open();
+             (new DoorcardLogDiolog(this->cardScope.id.toString()))->open();
          }}};
     actions = new Actions<CardActionContext>(this, table, [this] {
-        return CardActionContext{manager->rules, selected()};
+        return CardActionContext{manager->rules, selectedCard()};
     });
     connect(depChange, &QPushButton::clicked, this, [this] {
         updateShownCards(
             [this](DoorcardMakeDto &row) { row.dep = dateTimeAt(row.dep.date(), manager->rules.lateDepartureTime); });
     });
-    grid->setIdentity("uid");
-    grid->setMinimumWidth(Theme::size(860));
-    grid->setFixedHeight(Theme::size(210));
-    connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showPage);
-    connect(grid, &Grid::edited, this, &DoorCardMake::handleCellEdit, Qt::QueuedConnection);
+    cardGrid->setIdentity("uid");
+    cardGrid->setMinimumWidth(Theme::size(860));
+    cardGrid->setFixedHeight(Theme::size(210));
+    connect(tabs, &ButtonBar::changed, this, &DoorCardMake::showCardsOfSource);
+    connect(cardGrid, &Grid::edited, this, &DoorCardMake::keepOneNewCardPerRoom, Qt::QueuedConnection);
     showEncoderState(encoderStateLabel, manager);
-    Column{Row{noMargin, tabs, stretch, cardCountsLabel}, grid,
+    Column{Row{noMargin, tabs, stretch, cardCountsLabel}, cardGrid,
            Row{noMargin, timeLimitsLabel, stretch, encoderStateLabel, invertChoice,
-               pushButton("door_card_times", this, [this] { editTimes(); }), depChange},
+               pushButton("door_card_times", this, [this] { openTimesForm(); }), depChange},
            Row{noMargin,
                markDoorCard,
                {new ActionBar(actions), 1},
@@ -245,15 +247,15 @@ DoorCardMake::DoorCardMake(const DoorCardScope &stay, bool atOnce)
 
 void DoorCardMake::opened()
 {
-    manager->prepare({this, [this] { showTabs(); }}, {this, [this] { close(false); }});
+    manager->prepare({this, [this] { showCardSourceTabs(); }}, {this, [this] { close(false); }});
 }
 
-void DoorCardMake::showTabs()
+void DoorCardMake::showCardSourceTabs()
 {
     const auto &rules = manager->rules;
     QStringList captions;
     for (const auto &source : cardSources(rules.usesDirectEncoder))
-        if (source.isAvailable(stay)) {
+        if (source.isAvailable(cardScope)) {
             pages.append({source});
             captions.append(source.caption);
         }
@@ -262,28 +264,30 @@ void DoorCardMake::showTabs()
     depChange->setVisible(rules.usesDirectEncoder);
     depChange->setText(LanguageUtil::getMessage(Language::text("door_card_until"), rules.lateDepartureTime.hour()));
 
-    const auto minutesBefore = rules.minutesBeforeArrival.value_or(0),
+    const auto minutesBeforeArrival = rules.minutesBeforeArrival.value_or(0),
                minutesAfter = rules.minutesAfterDeparture.value_or(0);
-    const auto beforeText = minutesBefore ? Language::text("compare_with_reg_form") + QString::number(minutesBefore) +
-                                                Language::text("minute")
-                                          : QString();
-    timeLimitsLabel->setText(!minutesAfter ? beforeText
-                             : minutesBefore
-                                 ? LanguageUtil::getMessage(Language::text("remark_text1"), beforeText, minutesAfter)
-                                 : LanguageUtil::getMessage(Language::text("remark_text2"), minutesAfter));
+    const auto earlyArrivalText =
+        minutesBeforeArrival
+            ? Language::text("compare_with_reg_form") + QString::number(minutesBeforeArrival) + Language::text("minute")
+            : QString();
+    timeLimitsLabel->setText(
+        !minutesAfter ? earlyArrivalText
+        : minutesBeforeArrival
+            ? LanguageUtil::getMessage(Language::text("remark_text1"), earlyArrivalText, minutesAfter)
+            : LanguageUtil::getMessage(Language::text("remark_text2"), minutesAfter));
     if (rules.usesDirectEncoder)
-        timeLimitsLabel->setText(encoderText(manager) + "  " + timeLimitsLabel->text());
+        timeLimitsLabel->setText(encoderDescription(manager) + "  " + timeLimitsLabel->text());
 
-    const bool isShared = isOptionOn("interface", "doorcard_tongzhu");
-    const auto initialTab = isShared && !rules.usesDirectEncoder ? captions.indexOf("door_card_sharers") : 0;
+    const bool preselectsSharers = isOptionOn("interface", "doorcard_tongzhu");
+    const auto initialTab = preselectsSharers && !rules.usesDirectEncoder ? captions.indexOf("door_card_sharers") : 0;
     tabs->setSelectedIndex(int(qMax(0, initialTab)));
-    showPage(int(qMax(0, initialTab)));
+    showCardsOfSource(int(qMax(0, initialTab)));
     connect(manager, &DoorCardManager::cardCountChangedBy, this, &DoorCardMake::addToCardCount);
     connect(manager, &DoorCardManager::cardCountChangedTo, this, &DoorCardMake::setCardCount);
     connect(manager, &DoorCardManager::cardLost, this, &DoorCardMake::selectReplacementCard);
-    connect(manager, &DoorCardManager::guestMoved, this, &DoorCardMake::reload);
+    connect(manager, &DoorCardManager::guestMoved, this, &DoorCardMake::reloadAllPages);
     connect(manager, &DoorCardManager::roomCardCancelled, this, [this](const QString &rmno) {
-        for (const auto &row : cards())
+        for (const auto &row : cardsInGrid())
             if (row.rmno == rmno)
                 DoorcardFacadeService::sumDoorcardByaccnt(
                     row.id, rmno, {this, [this, id = row.id](Num made) { setCardCount(id, made); }});
@@ -293,18 +297,18 @@ void DoorCardMake::showTabs()
 void DoorCardMake::storePageEdits()
 {
     if (pages[currentPage].cards)
-        pages[currentPage].cards = cards();
+        pages[currentPage].cards = cardsInGrid();
 }
 
-void DoorCardMake::showCards()
+void DoorCardMake::showCardsOfCurrentPage()
 {
-    const auto &loaded = pages[currentPage].cards;
-    setCards(loaded.value_or(QList<DoorcardMakeDto>()));
-    if (loaded && loaded->isEmpty())
+    const auto &loadedCards = pages[currentPage].cards;
+    setCards(loadedCards.value_or(QList<DoorcardMakeDto>()));
+    if (loadedCards && loadedCards->isEmpty())
         cardCountsLabel->setText(Language::text("list_nothing_found"));
 }
 
-void DoorCardMake::showPage(int index)
+void DoorCardMake::showCardsOfSource(int index)
 {
     if (index != currentPage)
         storePageEdits();
@@ -314,62 +318,64 @@ void DoorCardMake::showPage(int index)
     QList<GridColumn> columns{{"selected", "sure_take_card", 95, GridColumn::CheckBox},
                               {"rmno", "room_no", 80},
                               {"name", "guest_name", 130},
-                              dateTimeColumn("arr", "door_card_begin_date"),
-                              nightsColumn(),
-                              dateTimeColumn("dep", "door_card_end_date", true),
+                              createDateTimeColumn("arr", "door_card_begin_date"),
+                              createNightsColumn(),
+                              createDateTimeColumn("dep", "door_card_end_date", true),
                               {"cardType", "door_card_locks_out", 115, GridColumn::CheckBox},
                               {"num", "door_card_made", 60}};
     if (source.onePerPerson)
-        columns.append(guestCountColumn(manager->rules.stayLimit));
-    grid->setColumns(columns);
-    showCards();
+        columns.append(createGuestCountColumn(manager->rules.stayLimit));
+    cardGrid->setColumns(columns);
+    showCardsOfCurrentPage();
     if (!source.cards)
-        source.load(stay, {this, [=, this](const QList<DoorcardMakeDto> &loaded) { showLoadedCards(index, loaded); }});
+        source.load(cardScope,
+                    {this, [=, this](const QList<DoorcardMakeDto> &loaded) { showFetchedCards(index, loaded); }});
 }
 
-void DoorCardMake::showLoadedCards(int index, const QList<DoorcardMakeDto> &loaded)
+void DoorCardMake::showFetchedCards(int index, const QList<DoorcardMakeDto> &loaded)
 {
-    auto cards = loaded;
-    prepareCards(cards, manager->rules, DateUtils::serverTime(), manager->roomsWithLostCard());
-    alignCopiesWithOriginals(cards, manager->rules, {this, [=, this](const QList<DoorcardMakeDto> &cards) {
-                                                         pages[index].cards = cards;
-                                                         showCards();
-                                                         if (std::exchange(makesCardAtOnce, false))
-                                                             makeCards(true);
-                                                     }});
+    auto preparedCards = loaded;
+    prepareCards(preparedCards, manager->rules, DateUtils::serverTime(), manager->roomsWithLostCard());
+    alignCopiesWithOriginals(preparedCards, manager->rules,
+                             {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
+                                  pages[index].cards = preparedCards;
+                                  showCardsOfCurrentPage();
+                                  if (std::exchange(makesCardAtOnce, false))
+                                      makeSelectedCards(true);
+                              }});
 }
 
-QList<DoorcardMakeDto> DoorCardMake::cards() const { return grid->rows<DoorcardMakeDto>(); }
+QList<DoorcardMakeDto> DoorCardMake::cardsInGrid() const { return cardGrid->rows<DoorcardMakeDto>(); }
 
 void DoorCardMake::setCards(const QList<DoorcardMakeDto> &cards)
 {
-    grid->setRows(cards);
-    if (!cards.isEmpty() && !grid->selectedItem().isValid())
-        grid->selectRow(0);
+    cardGrid->setRows(cards);
+    if (!cards.isEmpty() && !cardGrid->selectedItem().isValid())
+        cardGrid->selectRow(0);
     const auto counts = countRoomsAndCards(cards);
     cardCountsLabel->setText(LanguageUtil::getMessage(Language::text("door_card_figures"), counts.rooms, counts.cards));
 }
 
-std::optional<DoorcardMakeDto> DoorCardMake::selected() const
+std::optional<DoorcardMakeDto> DoorCardMake::selectedCard() const
 {
-    const auto row = grid->selectedItem();
+    const auto row = cardGrid->selectedItem();
     return row.isValid() ? std::optional(toRecord<DoorcardMakeDto>(row)) : std::nullopt;
 }
 
-void DoorCardMake::handleCellEdit(int row, const QByteArray &field)
+void DoorCardMake::keepOneNewCardPerRoom(int row, const QByteArray &field)
 {
     if (field != "cardType")
         return;
-    auto rows = cards();
+    auto rows = cardsInGrid();
     ensureOneNewCardPerRoom(rows, row, manager->rules, DateUtils::serverTime());
     setCards(rows);
     alignCopiesWithOriginals(rows, manager->rules,
-                             {this, latest([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
+                             {this, latestAlignment([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
 }
 
 void DoorCardMake::updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change)
 {
-    auto rows = cards();
+    auto rows = cardsInGrid();
     std::for_each(rows.begin(), rows.end(), change);
     setCards(rows);
 }
@@ -381,7 +387,7 @@ void DoorCardMake::updateAllCards(const std::function<void(const CardSource &sou
         if (page.cards)
             for (auto &row : *page.cards)
                 change(page, row);
-    showCards();
+    showCardsOfCurrentPage();
 }
 
 // Updates the guest's number of cards after a card was made or cancelled. Deselects the row after its card was made,
@@ -402,10 +408,10 @@ void DoorCardMake::addToCardCount(const DoorcardMakeDto &card, int addedCards)
     });
 }
 
-void DoorCardMake::setCardCount(Num stay, Num cardCount)
+void DoorCardMake::setCardCount(Num stayId, Num cardCount)
 {
     updateAllCards([=](const CardSource &, DoorcardMakeDto &row) {
-        if (row.id == stay)
+        if (row.id == stayId)
             row.num = cardCount;
     });
 }
@@ -418,46 +424,47 @@ void DoorCardMake::selectReplacementCard(const DoorcardMakeDto &card)
     for (auto &page : pages) {
         if (!page.cards)
             continue;
-        auto &rows = *page.cards;
-        auto replacement = std::ranges::find_if(
-            rows, [&](const DoorcardMakeDto &row) { return row.id == card.id && row.rmno == card.rmno; });
-        if (replacement == rows.end())
-            replacement = std::ranges::find(rows, card.rmno, &DoorcardMakeDto::rmno);
-        if (replacement == rows.end())
+        auto &cardRows = *page.cards;
+        auto replacementRow = std::ranges::find_if(
+            cardRows, [&](const DoorcardMakeDto &row) { return row.id == card.id && row.rmno == card.rmno; });
+        if (replacementRow == cardRows.end())
+            replacementRow = std::ranges::find(cardRows, card.rmno, &DoorcardMakeDto::rmno);
+        if (replacementRow == cardRows.end())
             continue;
-        replacement->cardType = true;
-        ensureOneNewCardPerRoom(rows, int(replacement - rows.begin()), manager->rules, DateUtils::serverTime());
+        replacementRow->cardType = true;
+        ensureOneNewCardPerRoom(cardRows, int(replacementRow - cardRows.begin()), manager->rules,
+                                DateUtils::serverTime());
     }
-    showCards();
+    showCardsOfCurrentPage();
 }
 
-void DoorCardMake::reload()
+void DoorCardMake::reloadAllPages()
 {
-    const auto show = [this] {
+    const auto reloadCurrentPage = [this] {
         for (auto &page : pages)
             page.cards.reset();
-        showPage(currentPage);
+        showCardsOfSource(currentPage);
     };
-    if (stay.kind == DoorCardScope::MultipleStays)
-        return show();
-    StayDesk::load(stay.id, false,
+    if (cardScope.kind == DoorCardScope::MultipleStays)
+        return reloadCurrentPage();
+    StayDesk::load(cardScope.id, false,
                    {this,
-                    [this, show](const std::optional<FMasterDto> &current) {
+                    [this, reloadCurrentPage](const std::optional<FMasterDto> &current) {
                         if (current)
-                            stay = DoorCardScope::fromStay(*current);
-                        show();
+                            cardScope = DoorCardScope::fromStay(*current);
+                        reloadCurrentPage();
                     }},
                    showFault(this));
 }
 
-void DoorCardMake::makeCards(bool isCounted)
+void DoorCardMake::makeSelectedCards(bool isCounted)
 {
-    if (focusInvalidField(grid)) // the number of cards is invalid
+    if (focusInvalidField(cardGrid)) // the number of cards is invalid
         return;
     if (manager->isBusy() || pages.isEmpty())
         return;
     const auto &page = pages[currentPage];
-    const auto rows = cards();
+    const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
     const DoorCardManager::MakeOptions options{
         .isForStay = page.isForStay,
@@ -465,10 +472,10 @@ void DoorCardMake::makeCards(bool isCounted)
         .onePerPerson = page.onePerPerson,
         .isCounted = isCounted,
         .source = page.isForStay ? "1" : "4"};
-    const auto now = DateUtils::serverTime();
+    const auto serverNow = DateUtils::serverTime();
     QStringList expiredCards;
     for (const auto &row : rows)
-        if (row.selected && row.dep.isValid() && row.dep <= now)
+        if (row.selected && row.dep.isValid() && row.dep <= serverNow)
             expiredCards << row.rmno + "  " + DateUtils::format(row.dep, minuteFormat);
     expiredCards.removeDuplicates();
     if (expiredCards.isEmpty())
@@ -481,7 +488,7 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
 {
     if (!UserManager::checkAuthAndAlert("door!make"))
         return;
-    const auto timeOption = [](const char *item, QTime defaultTime) {
+    const auto timeFromOption = [](const char *item, QTime defaultTime) {
         const auto time = QTime::fromString(SysOptionUtil::getSysOptionByCatalogItem("interface", item), "HH:mm");
         return time.isValid() ? time : defaultTime;
     };
@@ -490,8 +497,8 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
     card.rmno = rmno;
     card.id = card.linkId = card.rsvId = 0;
     card.name = Language::text("temporary_write_card");
-    card.arr = dateTimeAt(today, timeOption("change_arr_time", QTime(0, 0)));
-    card.dep = dateTimeAt(today.addDays(1), timeOption("change_dep_time", QTime(18, 0)));
+    card.arr = dateTimeAt(today, timeFromOption("change_arr_time", QTime(0, 0)));
+    card.dep = dateTimeAt(today.addDays(1), timeFromOption("change_dep_time", QTime(18, 0)));
     auto *begin = new DateTimeField, *end = new DateTimeField;
     const auto keepEndAfterBegin = [=] {
         const auto day = begin->selectedDate().date();
@@ -501,7 +508,7 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
     };
     begin->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     end->ddf->selectableRange.rangeStart = today;
-    const auto makeCard = [](const DoorcardMakeDto &card) {
+    const auto makeTemporaryCard = [](const DoorcardMakeDto &card) {
         auto *desk = DoorCardManager::instance();
         desk->prepare({desk, [=] { desk->makeCards({card}, {.source = "3"}); }});
     };
@@ -512,13 +519,13 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
                       begin,
                       {.check = required("staff_card_begin_missing"), .onEdited = keepEndAfterBegin}},
                      {"dep", "door_card_end_date", end, {.check = required("staff_card_end_missing")}}},
-                    validateTimes("effect_time_error", makeCard)))
+                    createTimesValidator("effect_time_error", makeTemporaryCard)))
         ->open();
 }
 
-void DoorCardMake::editTimes()
+void DoorCardMake::openTimesForm()
 {
-    const auto card = selected();
+    const auto card = selectedCard();
     if (!card) {
         TheAlert::show(Language::text("door_card_select"));
         return;
@@ -533,10 +540,10 @@ void DoorCardMake::editTimes()
     auto *begin = new DateTimeField, *end = new DateTimeField;
     (new FormDialog("door_card_times_once", *card,
                     {{"arr", "door_card_begin_date", begin},
-                     {{}, nullptr, hourButton("door_card_hour_earlier", begin, -1)},
+                     {{}, nullptr, createHourButton("door_card_hour_earlier", begin, -1)},
                      {"dep", "door_card_end_date", end},
-                     {{}, nullptr, hourButton("door_card_hour_later", end, 1)}},
-                    validateTimes("door_card_times_error", applyTimes)))
+                     {{}, nullptr, createHourButton("door_card_hour_later", end, 1)}},
+                    createTimesValidator("door_card_times_error", applyTimes)))
         ->open();
 }
 
@@ -549,13 +556,13 @@ Popup *DoorCardReader::readCard()
     }
     auto *desk = DoorCardManager::instance();
     if (!desk->isBusy())
-        desk->prepare({window, [] { window->read(); }}, {window, [] { window->close(false); }});
+        desk->prepare({window, [] { window->readCardOnEncoder(); }}, {window, [] { window->close(false); }});
     return window;
 }
 
-void DoorCardReader::read()
+void DoorCardReader::readCardOnEncoder()
 {
-    encoderLabel->setText(encoderText(manager));
+    encoderLabel->setText(encoderDescription(manager));
     encoderLabel->setHidden(encoderLabel->text().isEmpty());
     manager->readCard({this, [this](const DoorCardHolder &owner) { showCardOwner(owner, this); }});
 }

@@ -24,27 +24,27 @@ public:
     static void quickdoorcardMake(const QString &rmno = {});
 
 private:
-    DoorCardMake(const DoorCardScope &stay, bool atOnce);
+    DoorCardMake(const DoorCardScope &cardScope, bool atOnce);
     void opened() override;
-    void showTabs();
-    void showPage(int index);
-    void showLoadedCards(int index, const QList<DoorcardMakeDto> &loaded);
+    void showCardSourceTabs();
+    void showCardsOfSource(int index);
+    void showFetchedCards(int index, const QList<DoorcardMakeDto> &loaded);
     void storePageEdits();
-    void showCards();
+    void showCardsOfCurrentPage();
     void setCards(const QList<DoorcardMakeDto> &cards);
-    void handleCellEdit(int row, const QByteArray &field);
+    void keepOneNewCardPerRoom(int row, const QByteArray &field);
     void updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change);
     void updateAllCards(const std::function<void(const CardSource &source, DoorcardMakeDto &row)> &change);
     void addToCardCount(const DoorcardMakeDto &card, int addedCards);
-    void setCardCount(Num stay, Num cardCount);
+    void setCardCount(Num stayId, Num cardCount);
     void selectReplacementCard(const DoorcardMakeDto &card);
-    void reload();
-    void makeCards(bool isCounted);
-    void editTimes();
-    std::optional<DoorcardMakeDto> selected() const;
-    QList<DoorcardMakeDto> cards() const;
+    void reloadAllPages();
+    void makeSelectedCards(bool isCounted);
+    void openTimesForm();
+    std::optional<DoorcardMakeDto> selectedCard() const;
+    QList<DoorcardMakeDto> cardsInGrid() const;
 
-    DoorCardScope stay;
+    DoorCardScope cardScope;
     DoorCardManager *const manager;
     bool makesCardAtOnce;
     // The cards on one tab. They are loaded only once, so that the user's changes are kept.
@@ -54,10 +54,10 @@ private:
     };
     QList<Page> pages;
     int currentPage = 0;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestAlignment;
 
     ButtonBar *tabs;
-    Grid *grid;
+    Grid *cardGrid;
     QLabel *timeLimitsLabel, *cardCountsLabel, *encoderStateLabel;
     QPushButton *depChange, *invertChoice;
     ActionList *actions;
@@ -73,7 +73,7 @@ public:
 
 private:
     DoorCardReader();
-    void read();
+    void readCardOnEncoder();
 
     DoorCardManager *const manager;
     QLabel *encoderLabel; // empty unless the encoder is connected directly

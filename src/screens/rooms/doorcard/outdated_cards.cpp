@@ -42,20 +42,20 @@ void updateNotice(const OutdatedCard &card)
         cards << card;
     changedReasons.removeDuplicates();
     for (const auto &reason : std::as_const(changedReasons)) {
-        QList<Num> guests;
+        QList<Num> guestIds;
         QStringList names;
         for (const auto &outdated : std::as_const(cards))
             if (outdated.reason == reason) {
-                guests << outdated.guestId;
+                guestIds << outdated.guestId;
                 names << outdated.guestName;
             }
         names.sort();
-        const auto openCards = [guests] { DoorCardMake::openForStays(guests); };
-        if (guests.isEmpty())
+        const auto openCardWindow = [guestIds] { DoorCardMake::openForStays(guestIds); };
+        if (guestIds.isEmpty())
             NoticeBar::removeNotice(reason);
         else
             NoticeBar::showNotice(reason, names.join(", ") + ": " + reason,
-                                  {{"door_card", {UserManager::sessionContext(), openCards}}, {"okLabel"}});
+                                  {{"door_card", {UserManager::sessionContext(), openCardWindow}}, {"okLabel"}});
     }
 }
 
@@ -63,7 +63,7 @@ void updateNotice(const OutdatedCard &card)
 // always contain its guest.
 void recheckCards()
 {
-    const IgnoreFailures quiet;
+    const IgnoreFailures ignoreFailures;
     for (const auto &card : outdatedCards())
         sumDoorcardByaccnt(card.guestId, card.rmno, {UserManager::sessionContext(), [guest = card.guestId](Num cards) {
                                                          if (cards.orZero() < 1)
@@ -76,15 +76,15 @@ void recheckCards()
 void watchCardManager()
 {
     static QPointer<DoorCardManager> watchedManager;
-    auto *desk = DoorCardManager::instance();
-    if (watchedManager == desk)
+    auto *cardManager = DoorCardManager::instance();
+    if (watchedManager == cardManager)
         return;
-    watchedManager = desk;
-    QObject::connect(desk, &DoorCardManager::cardWritten, desk,
+    watchedManager = cardManager;
+    QObject::connect(cardManager, &DoorCardManager::cardWritten, cardManager,
                      [](const DoorcardMakeDto &card) { OutdatedCards::dismissNotices({card.id}); });
-    QObject::connect(desk, &DoorCardManager::cardCountChangedBy, desk, recheckCards);
-    QObject::connect(desk, &DoorCardManager::cardCountChangedTo, desk, recheckCards);
-    QObject::connect(desk, &DoorCardManager::roomCardCancelled, desk, recheckCards);
+    QObject::connect(cardManager, &DoorCardManager::cardCountChangedBy, cardManager, recheckCards);
+    QObject::connect(cardManager, &DoorCardManager::cardCountChangedTo, cardManager, recheckCards);
+    QObject::connect(cardManager, &DoorCardManager::roomCardCancelled, cardManager, recheckCards);
 }
 
 // Shows a notice if the guest's card expires before the departure `dep`, and otherwise removes it. Asks the server,
@@ -95,15 +95,15 @@ void checkCardExpiry(const OutdatedCard &card, const QDateTime &dep)
     query.hotelGroupId = UserManager::getHotelGroupId().toString();
     query.hotelId = UserManager::getHotelId().toString();
     query.accnt = card.guestId.toString();
-    const auto updateReason = [=](const std::optional<DoorcardBusiness> &cardData) {
+    const auto removeReasonIfValid = [=](const std::optional<DoorcardBusiness> &cardData) {
         const bool isValidUntilDeparture = cardData && cardData->end.isValid() && cardData->end >= dep;
         updateNotice({card.guestId, card.guestName, card.rmno,
                       isValidUntilDeparture ? QString() : Language::text("door_card_ends_early")});
     };
-    auto *login = UserManager::sessionContext();
-    const IgnoreFailures quiet;
-    getDoorcardBusinessByEntity(query, {login, updateReason},
-                                {login, [updateReason](const Fault &) { updateReason({}); }});
+    auto *session = UserManager::sessionContext();
+    const IgnoreFailures ignoreFailures;
+    getDoorcardBusinessByEntity(query, {session, removeReasonIfValid},
+                                {session, [removeReasonIfValid](const Fault &) { removeReasonIfValid({}); }});
 }
 
 } // namespace
@@ -119,13 +119,14 @@ void OutdatedCards::checkCardsAfterChange(const FMasterDto &before, const FMaste
             continue;
         const auto &noticedCards = outdatedCards();
         const auto card = std::ranges::find(noticedCards, base.id, &OutdatedCard::guestId);
-        const bool hasNotice = card != noticedCards.end(), hasMoved = base.rmno != previousGuest->masterBase.rmno;
+        const bool hasOutdatedNotice = card != noticedCards.end(),
+                   hasMoved = base.rmno != previousGuest->masterBase.rmno;
         const auto addedSeconds = previousGuest->masterBase.dep.secsTo(base.dep);
-        if (!hasMoved && (addedSeconds == 0 || (addedSeconds < 0 && !hasNotice)))
+        if (!hasMoved && (addedSeconds == 0 || (addedSeconds < 0 && !hasOutdatedNotice)))
             continue;
-        const auto cardRoom = hasNotice ? card->rmno : previousGuest->masterBase.rmno;
-        const auto updateReason = [=, guestName = guest.displayName(), id = base.id, rmno = base.rmno,
-                                   dep = base.dep](Num cards) {
+        const auto cardRoom = hasOutdatedNotice ? card->rmno : previousGuest->masterBase.rmno;
+        const auto updateOutdatedReason = [=, guestName = guest.displayName(), id = base.id, rmno = base.rmno,
+                                           dep = base.dep](Num cards) {
             OutdatedCard card{id, guestName, cardRoom};
             if (cards.orZero() > 0 && cardRoom == rmno)
                 return checkCardExpiry(card, dep);
@@ -133,8 +134,8 @@ void OutdatedCards::checkCardsAfterChange(const FMasterDto &before, const FMaste
                 card.reason = LanguageUtil::getMessage(Language::text("door_card_opens_old"), cardRoom, rmno);
             updateNotice(card);
         };
-        const IgnoreFailures quiet;
-        sumDoorcardByaccnt(base.id, cardRoom, {UserManager::sessionContext(), updateReason});
+        const IgnoreFailures ignoreFailures;
+        sumDoorcardByaccnt(base.id, cardRoom, {UserManager::sessionContext(), updateOutdatedReason});
     }
 }
 

@@ -18,26 +18,26 @@ using namespace DoorcardFacadeService;
 
 namespace {
 
-enum CardType { Manager, Time, Setting };
+enum StaffCardType { Manager, Time, Setting };
 
-QList<FormField> encoderFields()
+QList<FormField> createEncoderFields()
 {
     return {{"port", "staff_card_port", new QLineEdit, {.check = required("staff_card_port_missing")}},
             {"no", "staff_card_code", new QLineEdit, {.check = required("staff_card_code_missing")}}};
 }
 
-QList<FormField> periodFields()
+QList<FormField> createPeriodFields()
 {
     return QList<FormField>{
                {"begin", "door_card_begin_date", new DateTimeField, {.check = required("staff_card_begin_missing")}},
                {"end", "door_card_end_date", new DateTimeField, {.check = required("staff_card_end_missing")}}} +
-           encoderFields();
+           createEncoderFields();
 }
 
 } // namespace
 
 DoorcardMakeClient::DoorcardMakeClient()
-    : forms(new QStackedWidget)
+    : cardForms(new QStackedWidget)
     , madeCountLabel(new QLabel)
     , roomInput(new QLineEdit)
 {
@@ -45,23 +45,24 @@ DoorcardMakeClient::DoorcardMakeClient()
     for (const auto &card : staffCards)
         captions.append(card.caption);
     cardTypeButtons = new ButtonBar(captions);
-    const auto textField = [](const char *field, const char *caption, const char *missing) {
+    const auto createTextField = [](const char *field, const char *caption, const char *missing) {
         return FormField{field, caption, new QLineEdit, {.check = required(missing)}};
     };
-    fieldTables[Manager] = new FieldTable(this, periodFields());
-    fieldTables[Time] = new FieldTable(this, periodFields());
-    fieldTables[Setting] = new FieldTable(
-        this,
-        QList<FormField>{
-            {"rmno", "room_no", roomInput, {.check = required("write_roomno"), .onEdited = [this] { findLock(); }}},
-            textField("buildingName", "staff_card_building", "staff_card_building_missing"),
-            textField("floorName", "staff_card_floor", "staff_card_floor_missing"),
-            textField("lockNo", "door_lock_no", "staff_card_lock_missing")} +
-            encoderFields());
-    for (auto *table : fieldTables) {
-        auto *page = new QWidget;
-        Column{noMargin, table->form(2), stretch}.attachTo(page);
-        forms->addWidget(page);
+    fieldsByCardType[Manager] = new FieldTable(this, createPeriodFields());
+    fieldsByCardType[Time] = new FieldTable(this, createPeriodFields());
+    fieldsByCardType[Setting] = new FieldTable(
+        this, QList<FormField>{{"rmno",
+                                "room_no",
+                                roomInput,
+                                {.check = required("write_roomno"), .onEdited = [this] { findLockOfRoom(); }}},
+                               createTextField("buildingName", "staff_card_building", "staff_card_building_missing"),
+                               createTextField("floorName", "staff_card_floor", "staff_card_floor_missing"),
+                               createTextField("lockNo", "door_lock_no", "staff_card_lock_missing")} +
+                  createEncoderFields());
+    for (auto *table : fieldsByCardType) {
+        auto *cardPage = new QWidget;
+        Column{noMargin, table->form(2), stretch}.attachTo(cardPage);
+        cardForms->addWidget(cardPage);
     }
 
     Row actions{noMargin};
@@ -69,7 +70,8 @@ DoorcardMakeClient::DoorcardMakeClient()
         {"door_card_make", "10"}, {"door_card_read", "20"}, {"door_card_cancel", "30"}};
     for (const auto &[caption, operation] : operations) {
         auto *button = pushButton(caption, this, [this, operation = QString::fromLatin1(operation)] {
-            FieldTable::submit({fieldTables[cardType]}, {openContext(), [=, this] { runOperation(operation); }});
+            FieldTable::submit({fieldsByCardType[selectedCardType]},
+                               {openContext(), [=, this] { startCardOperation(operation); }});
         });
         actions->addWidget(button);
         if (!defaultButton()) {
@@ -78,76 +80,80 @@ DoorcardMakeClient::DoorcardMakeClient()
         }
     }
     actions->addStretch();
-    forms->setMaximumWidth(Theme::size(720));
+    cardForms->setMaximumWidth(Theme::size(720));
     connect(cardTypeButtons, &ButtonBar::changed, this, &DoorcardMakeClient::selectCardType);
-    connect(cardTypeButtons, &ButtonBar::pressed, this, &DoorcardMakeClient::focusForm);
-    Column{Row{noMargin, cardTypeButtons, stretch, madeCountLabel}, forms, actions, stretch}.attachTo(this);
+    connect(cardTypeButtons, &ButtonBar::pressed, this, &DoorcardMakeClient::focusCurrentForm);
+    Column{Row{noMargin, cardTypeButtons, stretch, madeCountLabel}, cardForms, actions, stretch}.attachTo(this);
 }
 
 void DoorcardMakeClient::opened()
 {
-    const auto storedSetting = [](const char *item) { return EncryptedLocalStoreUtil::getItem(QLatin1String(item)); };
-    for (auto *table : fieldTables) {
-        table->set("port", storedSetting("fserver_doorcard_port"));
-        table->set("no", storedSetting("fserver_doorcard_no"));
+    const auto storedEncoderSetting = [](const char *item) {
+        return EncryptedLocalStoreUtil::getItem(QLatin1String(item));
+    };
+    for (auto *table : fieldsByCardType) {
+        table->set("port", storedEncoderSetting("fserver_doorcard_port"));
+        table->set("no", storedEncoderSetting("fserver_doorcard_no"));
     }
     cardTypeButtons->setSelectedIndex(Manager);
     selectCardType(Manager);
-    focusForm();
+    focusCurrentForm();
 }
 
 // Focuses the first field that isn't prefilled.
-void DoorcardMakeClient::focusForm()
+void DoorcardMakeClient::focusCurrentForm()
 {
-    fieldTables[cardType]->control(cardType == Setting ? "rmno" : "port")->setFocus(Qt::TabFocusReason);
+    fieldsByCardType[selectedCardType]
+        ->control(selectedCardType == Setting ? "rmno" : "port")
+        ->setFocus(Qt::TabFocusReason);
 }
 
 void DoorcardMakeClient::selectCardType(int index)
 {
-    cardType = index;
-    forms->setCurrentIndex(index);
+    selectedCardType = index;
+    cardForms->setCurrentIndex(index);
     madeCountLabel->clear();
     const auto now = DateUtils::localTime();
-    if (cardType == Time)
-        showPeriod({now, now.addSecs(5 * 60)});
-    if (cardType == Manager)
-        findDoorcardConfigByType({}, staffCards[cardType].ruleCode, "F",
+    if (selectedCardType == Time)
+        showCardPeriod({now, now.addSecs(5 * 60)});
+    if (selectedCardType == Manager)
+        findDoorcardConfigByType({}, staffCards[selectedCardType].ruleCode, "F",
                                  {openContext(), latestRules([this](const std::optional<DoorcardConfig> &rules) {
-                                      if (cardType == Manager)
-                                          showRules(rules);
+                                      if (selectedCardType == Manager)
+                                          showCardRules(rules);
                                   })});
 }
 
-void DoorcardMakeClient::showRules(const std::optional<DoorcardConfig> &rules)
+void DoorcardMakeClient::showCardRules(const std::optional<DoorcardConfig> &rules)
 {
-    showPeriod(managerCardValidity(rules, DateUtils::localTime()));
+    showCardPeriod(managerCardValidity(rules, DateUtils::localTime()));
     if (rules)
         madeCountLabel->setText(LanguageUtil::getMessage(Language::text("staff_card_made"), rules->makedNum));
 }
 
-void DoorcardMakeClient::showPeriod(const CardValidity &period)
+void DoorcardMakeClient::showCardPeriod(const CardValidity &period)
 {
-    fieldTables[cardType]->set("begin", period.begin);
-    fieldTables[cardType]->set("end", period.end);
+    fieldsByCardType[selectedCardType]->set("begin", period.begin);
+    fieldsByCardType[selectedCardType]->set("end", period.end);
 }
 
 // Fetches the lock of the room in the form. Clears the data of the previous lock first.
-void DoorcardMakeClient::findLock()
+void DoorcardMakeClient::findLockOfRoom()
 {
-    auto *table = fieldTables[Setting];
-    lock.reset();
+    auto *lockFields = fieldsByCardType[Setting];
+    foundLock.reset();
     for (const auto *field : {"buildingName", "floorName", "lockNo"})
-        table->set(field, QString());
-    const auto rmno = table->text("rmno");
+        lockFields->set(field, QString());
+    const auto rmno = lockFields->text("rmno");
     if (rmno.isEmpty())
         return latestLock.discardPending();
     getDoorcardMapDtoByRmno({}, rmno, {openContext(), latestLock([=, this](const std::optional<DoorcardMapDto> &found) {
                                            if (!found)
                                                return showNoLockError();
-                                           lock = found;
-                                           table->set("buildingName", found->buildingName);
-                                           table->set("floorName", found->floorName);
-                                           table->set("lockNo", found->lockNo);
+                                           foundLock = found;
+                                           lockFields->set("buildingName", found->buildingName);
+                                           lockFields->set("floorName", found->floorName);
+                                           lockFields->set("lockNo", found->lockNo);
                                        })});
 }
 
@@ -156,17 +162,17 @@ void DoorcardMakeClient::showNoLockError()
     rejectField(roomInput, LanguageUtil::getMessage(Language::text("door_card_no_lock"), roomInput->text()));
 }
 
-void DoorcardMakeClient::runOperation(const QString &operation)
+void DoorcardMakeClient::startCardOperation(const QString &operation)
 {
-    auto *table = fieldTables[cardType];
-    if (cardType == Setting && !lock)
+    auto *cardFields = fieldsByCardType[selectedCardType];
+    if (selectedCardType == Setting && !foundLock)
         return showNoLockError();
-    if (cardType != Setting && table->value("end").toDateTime() <= table->value("begin").toDateTime())
-        return void(rejectField(table->control("end"), "staff_card_times_error"));
+    if (selectedCardType != Setting && cardFields->value("end").toDateTime() <= cardFields->value("begin").toDateTime())
+        return void(rejectField(cardFields->control("end"), "staff_card_times_error"));
     findDoorcardConfigByType(
-        {}, staffCards[cardType].ruleCode, "F",
-        {openContext(), [=, this, requestedType = cardType](const std::optional<DoorcardConfig> &rules) {
-             if (requestedType != cardType)
+        {}, staffCards[selectedCardType].ruleCode, "F",
+        {openContext(), [=, this, requestedType = selectedCardType](const std::optional<DoorcardConfig> &rules) {
+             if (requestedType != selectedCardType)
                  return;
              if (!rules)
                  TheAlert::show(Language::text("staff_card_no_rules"));
@@ -180,20 +186,21 @@ void DoorcardMakeClient::runOperation(const QString &operation)
 
 void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardConfig &rules)
 {
-    const auto *table = fieldTables[cardType];
-    const auto card = staffCards[cardType];
+    const auto *cardFields = fieldsByCardType[selectedCardType];
+    const auto card = staffCards[selectedCardType];
     DoorCardJob job{.cardType = "1"};
-    if (cardType == Setting) {
-        job.rmno = table->text("rmno");
-        job.lockNo = table->text("lockNo");
-        job.lotno = lock->lockNo;
-        job.building = lock->building;
-        job.floor = lock->floor;
+    if (selectedCardType == Setting) {
+        job.rmno = cardFields->text("rmno");
+        job.lockNo = cardFields->text("lockNo");
+        job.lotno = foundLock->lockNo;
+        job.building = foundLock->building;
+        job.floor = foundLock->floor;
     } else {
-        job.arr = table->value("begin").toDateTime();
-        job.dep = table->value("end").toDateTime();
+        job.arr = cardFields->value("begin").toDateTime();
+        job.dep = cardFields->value("end").toDateTime();
     }
-    const SpecialCard special{card.encoderCode, table->text("port"), table->text("no"), rules.doorcardType};
+    const SpecialCard specialCard{card.encoderCode, cardFields->text("port"), cardFields->text("no"),
+                                  rules.doorcardType};
     const auto handleReply = [card, rules, self = QPointer(this)](const EncoderReply &reply) {
         if (!reply.isDone) {
             if (!reply.reason.isEmpty())
@@ -205,12 +212,12 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
                                                                                   : "logout_card_success");
         logStaffCard(card, rules, reply, {UserManager::sessionContext(), [=] {
                                               TheAlert::show(reply.remark.isEmpty() ? title : reply.remark, title);
-                                              if (self && self->openFlag() && self->cardType != Setting &&
+                                              if (self && self->openFlag() && self->selectedCardType != Setting &&
                                                   reply.operation != EncoderReply::Read)
-                                                  self->selectCardType(self->cardType);
+                                                  self->selectCardType(self->selectedCardType);
                                           }});
     };
     // The card is counted and logged even if the encoder replies after the screen was closed.
-    DoorCardManager::instance()->encoder.send(IntSocketUtil::doorCard(operation, job, special),
+    DoorCardManager::instance()->encoder.send(IntSocketUtil::doorCard(operation, job, specialCard),
                                               EncoderLink::StaffGateway, handleReply, handleReply);
 }

@@ -21,20 +21,20 @@ public:
 
 private:
     void selectCardType(int kind);
-    void focusForm();
-    void showPeriod(const CardValidity &period);
-    void showRules(const std::optional<DoorcardConfig> &rules);
-    void findLock();
+    void focusCurrentForm();
+    void showCardPeriod(const CardValidity &period);
+    void showCardRules(const std::optional<DoorcardConfig> &rules);
+    void findLockOfRoom();
     void showNoLockError();
-    void runOperation(const QString &operation);
+    void startCardOperation(const QString &operation);
     void sendToEncoder(const QString &operation, const DoorcardConfig &rules);
 
-    int cardType = 0;
-    FieldTable *fieldTables[std::size(staffCards)];
+    int selectedCardType = 0;
+    FieldTable *fieldsByCardType[std::size(staffCards)];
     ButtonBar *cardTypeButtons;
-    QStackedWidget *forms;
+    QStackedWidget *cardForms;
     QLabel *madeCountLabel;
     QLineEdit *roomInput;
-    std::optional<DoorcardMapDto> lock; // of the room in the form
+    std::optional<DoorcardMapDto> foundLock; // of the room in the form
     StaleReplyFilter latestRules, latestLock;
 };

@@ -21,18 +21,18 @@
 
 namespace {
 
-QString selectionError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
+QString missingSelectionError(const QVariant &row) { return row.isValid() ? "" : "choise_a_note_do"; }
 
-const RecordStore<CodeArticle> articles{
+const RecordStore<CodeArticle> articleStore{
     .find = [](const CodeArticle &record,
                const auto &current) { CodeArticleFacadeService::findCodeArticleByCode(record.code, {}, current); },
     .add = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .change = CodeArticleFacadeService::saveOrUpdateCodeArticle,
     .key = "code"};
 
-struct Articles : ListScreen<>
+struct ArticleList : ListScreen<>
 {
-    Articles()
+    ArticleList()
         : ListScreen({.source = "article_list_f",
                       .columns = {{"code", "code", 100},
                                   {"descript|descript_en", "descript", 220},
@@ -57,16 +57,17 @@ struct Articles : ListScreen<>
                            [](const QVariant &, const CompletionHandler &done) {
                                auto article = newHotelRecord<CodeArticle>();
                                article.isHalt = "F";
-                               edit("article_add", article, done);
+                               openArticleForm("article_add", article, done);
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
                        .permission = "act!articlemodify",
-                       .refusalReason = selectionError,
+                       .refusalReason = missingSelectionError,
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               articles.fetchCurrent(
-                                   row, [done](const CodeArticle &current) { edit("article_modify", current, done); });
+                               articleStore.fetchCurrent(row, [done](const CodeArticle &current) {
+                                   openArticleForm("article_modify", current, done);
+                               });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
@@ -74,12 +75,12 @@ struct Articles : ListScreen<>
                        .refusalReason =
                            [](const QVariant &row) {
                                return value(row, "is_group") == QVariant("T") ? QString("article_del_group")
-                                                                              : selectionError(row);
+                                                                              : missingSelectionError(row);
                            },
                        .question = "del_true_info",
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               articles.fetchCurrent(row, [done](const CodeArticle &current) {
+                               articleStore.fetchCurrent(row, [done](const CodeArticle &current) {
                                    CodeArticleFacadeService::deleteCodeArticle(current, done);
                                });
                            }},
@@ -99,7 +100,7 @@ private:
         });
     }
 
-    static void edit(const char *title, const CodeArticle &article, const CompletionHandler &done)
+    static void openArticleForm(const char *title, const CodeArticle &article, const CompletionHandler &done)
     {
         auto *dialog = new FormDialog(
             title, article,
@@ -113,22 +114,22 @@ private:
              {"unit", "article_unit", new QLineEdit},
              {"remark", "remark", new QLineEdit},
              {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-            articles);
+            articleStore);
         dialog->fields->lock("saved", !article.isNew());
         dialog->open(done);
     }
 };
 
-const RecordStore<ArticleReceiptDto> receipts{.find =
-                                                  [](const ArticleReceiptDto &record, const auto &current) {
-                                                      ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(
-                                                          {}, record.articleReceiptMaster.id, current);
-                                                  },
-                                              .key = "articleReceiptMaster.id"};
+const RecordStore<ArticleReceiptDto> receiptStore{.find =
+                                                      [](const ArticleReceiptDto &record, const auto &current) {
+                                                          ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt(
+                                                              {}, record.articleReceiptMaster.id, current);
+                                                      },
+                                                  .key = "articleReceiptMaster.id"};
 
-struct Receipts : ListScreen<>
+struct ReceiptList : ListScreen<>
 {
-    Receipts()
+    ReceiptList()
         : ListScreen({.source = "list_article_receipt_f",
                       .columns = {{"taNo", "article_receipt_ta_no", 110},
                                   {"descript|descriptEn", "descript", 190},
@@ -157,29 +158,29 @@ struct Receipts : ListScreen<>
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
-                       .refusalReason = selectionError,
+                       .refusalReason = missingSelectionError,
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               receipts.fetchCurrent(
+                               receiptStore.fetchCurrent(
                                    row, [done](const ArticleReceiptDto &current) { editStockReceipt(current, done); });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
                        .permission = "act!articlereceiptdel",
-                       .refusalReason = deletionError,
+                       .refusalReason = receiptDeletionError,
                        .question = "del_true_info",
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               receipts.fetchCurrent(row, [done](const ArticleReceiptDto &receipt) {
+                               receiptStore.fetchCurrent(row, [done](const ArticleReceiptDto &receipt) {
                                    ArticleReceiptFacadeService::deleteArticleReceiptMasterAndDetail(
                                        receipt.articleReceiptMaster, done);
                                });
                            }},
                       {.caption = "print",
                        .icon = "print",
-                       .refusalReason = selectionError,
+                       .refusalReason = missingSelectionError,
                        .question = "article_receipt_print",
-                       .call = [](const QVariant &row, const CompletionHandler &) { print(row); }},
+                       .call = [](const QVariant &row, const CompletionHandler &) { printReceipt(row); }},
                       quitAction()},
                      "modify_label")
     {
@@ -187,15 +188,15 @@ struct Receipts : ListScreen<>
     }
 
 private:
-    static QString deletionError(const QVariant &row)
+    static QString receiptDeletionError(const QVariant &row)
     {
         const auto bizDate = value(row, "bizDate").toDateTime();
         return !row.isValid() || DateUtils::dateEquals(bizDate, DateUtils::bizDate)
-                   ? selectionError(row)
+                   ? missingSelectionError(row)
                    : QStringLiteral("article_receipt_del_info");
     }
 
-    static void print(const QVariant &row)
+    static void printReceipt(const QVariant &row)
     {
         const auto id = valueToText(value(row, "id"));
         const auto day = [&](const char *field) { return DateUtils::format(value(row, field), dayFormat); };
@@ -214,9 +215,9 @@ private:
     }
 };
 
-struct Balances : ListScreen<>
+struct StockBalanceList : ListScreen<>
 {
-    Balances()
+    StockBalanceList()
         : ListScreen(
               {.source =
                    [](const ListQuery &query, const ListCallback &answer) {
@@ -256,7 +257,7 @@ struct Balances : ListScreen<>
 } // namespace
 
 ArticleReceiptClient::ArticleReceiptClient()
-    : TabScreen({{"article_manager", [] { return new Articles; }},
-                 {"article_storage", [] { return new Receipts; }},
-                 {"article_balances", [] { return new Balances; }}})
+    : TabScreen({{"article_manager", [] { return new ArticleList; }},
+                 {"article_storage", [] { return new ReceiptList; }},
+                 {"article_balances", [] { return new StockBalanceList; }}})
 {}

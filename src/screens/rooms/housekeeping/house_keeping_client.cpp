@@ -21,13 +21,13 @@
 
 namespace {
 
-constexpr auto statusChangeCodes = "house_keep"; // changes of a room's state
+constexpr auto statusChangeCatalogue = "house_keep"; // changes of a room's state
 constexpr CodeList multipleHousekeepers{.descript = "descript",
                                         .match = {"descript"},
                                         .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
                                         .multiple = true};
 
-SuggestDataInput *housekeeperInput(const CodeList &list) { return new SuggestDataInput(list, listHousekeepers); }
+SuggestDataInput *createHousekeeperInput(const CodeList &list) { return new SuggestDataInput(list, listHousekeepers); }
 
 // Returns the text for the change of a room's state. Log entries of this program contain only the states before and
 // after the change.
@@ -35,8 +35,8 @@ QVariant statusChangeText(const QVariant &row)
 {
     const auto text = [&](const char *field) { return value(row, field).toString(); };
     if (const auto code = text("staChg"); !code.isEmpty()) {
-        const auto meaning = MivoUtil::codeBaseCodeToDescript(statusChangeCodes, code);
-        return meaning.isEmpty() ? code : meaning;
+        const auto changeDescription = MivoUtil::codeBaseCodeToDescript(statusChangeCatalogue, code);
+        return changeDescription.isEmpty() ? code : changeDescription;
     }
     if (text("staOld") != u"D" || text("staNew") != u"R")
         return {};
@@ -46,32 +46,32 @@ QVariant statusChangeText(const QVariant &row)
 }
 
 // An empty score is displayed as 0.00.
-GridColumn scoreColumn(const QByteArray &field, const QString &title, int width)
+GridColumn createScoreColumn(const QByteArray &field, const QString &title, int width)
 {
     return {.field = field, .title = title, .width = width, .text = [field](const QVariant &row) {
                 return QVariant::fromValue(Money(value(row, field).toDouble()));
             }};
 }
 
-bool hasSelection(const QVariant &row) { return row.isValid(); }
+bool isRowSelected(const QVariant &row) { return row.isValid(); }
 
-const RecordStore<HouseKeepingLog> cleanings{
+const RecordStore<HouseKeepingLog> cleaningLogStore{
     .find = [](const HouseKeepingLog &record,
                const auto &current) { HouseKeepingLogFacadeService::findHouseKeepingLogById(record.id, current); },
     .add = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog,
     .change = HouseKeepingLogFacadeService::saveOrUpdateHouseKeepingLog};
 
-const RecordStore<HouseKeepingScores> scores{.find =
-                                                 [](const HouseKeepingScores &record, const auto &current) {
-                                                     HouseKeepingScoresFacadeService::findHouseKeepingScoresById(
-                                                         record.id, current);
-                                                 },
-                                             .add = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores,
-                                             .change = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores};
+const RecordStore<HouseKeepingScores> scoreRuleStore{
+    .find =
+        [](const HouseKeepingScores &record, const auto &current) {
+            HouseKeepingScoresFacadeService::findHouseKeepingScoresById(record.id, current);
+        },
+    .add = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores,
+    .change = HouseKeepingScoresFacadeService::saveOrUpdateHouseKeepingScores};
 
-struct CleaningLog : ListScreen<>
+struct CleaningLogList : ListScreen<>
 {
-    CleaningLog()
+    CleaningLogList()
         : ListScreen(
               {.source =
                    [](const ListQuery &query, const ListCallback &answer) {
@@ -82,32 +82,33 @@ struct CleaningLog : ListScreen<>
                .columns = {{"rmno", "room_no", 80},
                            {.title = "house_keep_sta_chg", .width = 150, .text = statusChangeText},
                            {"houseKeeper", "house_keeper", 110},
-                           scoreColumn("score", "house_keep_score", 70),
+                           createScoreColumn("score", "house_keep_score", 70),
                            {"taRemark", "remark", 180},
                            {"createUser", "create_user", 90},
                            {"createDatetime", "datetime", 130, GridColumn::Text, "YYYY-MM-DD JJ:NN"}},
                .search =
                    {{"begin_date", new DateField, "beginDate", {}, [] { return QVariant(DateUtils::bizDate.value()); }},
                     {"end_date", new DateField, "endDate", FieldRules{.rangeBegin = {"beginDate"}}},
-                    {"house_keeper", housekeeperInput(multipleHousekeepers), "houseKeeper"}}},
+                    {"house_keeper", createHousekeeperInput(multipleHousekeepers), "houseKeeper"}}},
               {{.caption = "add_label",
                 .icon = "add",
                 .call =
                     [](const QVariant &, const CompletionHandler &done) {
-                        edit("cleaning_add", newHotelRecord<HouseKeepingLog>(), done);
+                        openLogEntryForm("cleaning_add", newHotelRecord<HouseKeepingLog>(), done);
                     }},
                {.caption = "modify_label",
                 .icon = "edit",
-                .isEnabled = hasSelection,
+                .isEnabled = isRowSelected,
                 .refusalReason = [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours"; },
                 .call =
                     [](const QVariant &row, const CompletionHandler &done) {
-                        cleanings.fetchCurrent(
-                            row, [done](const HouseKeepingLog &entry) { edit("cleaning_modify", entry, done); });
+                        cleaningLogStore.fetchCurrent(row, [done](const HouseKeepingLog &entry) {
+                            openLogEntryForm("cleaning_modify", entry, done);
+                        });
                     }},
                {.caption = "delete_label",
                 .icon = "delete",
-                .isEnabled = hasSelection,
+                .isEnabled = isRowSelected,
                 .refusalReason =
                     [](const QVariant &row) { return isManualEntry(row) ? "" : "cleaning_not_yours_delete"; },
                 .call =
@@ -123,36 +124,37 @@ struct CleaningLog : ListScreen<>
     {
         list->setFocusProxy(list->grid); // a focused search field would open its list above the rows
         connect(list, &ListView::filled, this, [this] {
-            Money score = 0;
+            Money totalScore = 0;
             const auto rows = list->grid->rows();
             for (const auto &row : rows)
-                score += value(row, "score").toDouble();
-            list->showStatus(LanguageUtil::getMessage(Language::text("house_total"), rows.size(), score.toString()));
+                totalScore += value(row, "score").toDouble();
+            list->showStatus(
+                LanguageUtil::getMessage(Language::text("house_total"), rows.size(), totalScore.toString()));
         });
     }
 
 private:
     static bool isManualEntry(const QVariant &row) { return value(row, "type") == QVariant("user"); }
 
-    static void edit(const char *title, HouseKeepingLog entry, const CompletionHandler &done)
+    static void openLogEntryForm(const char *title, HouseKeepingLog entry, const CompletionHandler &done)
     {
         entry.type = "user";
         (new FormDialog(
              title, entry,
              {{"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
-              {"staChg", "house_keep_sta_chg", new CodeBaseInput(statusChangeCodes)},
-              {"houseKeeper", "house_keeper", housekeeperInput(SuggestUserList),
+              {"staChg", "house_keep_sta_chg", new CodeBaseInput(statusChangeCatalogue)},
+              {"houseKeeper", "house_keeper", createHousekeeperInput(SuggestUserList),
                FieldRules{.check = required("house_selKeeper")}},
               {"score", "house_keep_score", new AmountFilter, FieldRules{.check = required("house_keep_chose_score")}},
               {"taRemark", "remark", new QLineEdit}},
-             cleanings))
+             cleaningLogStore))
             ->open(done);
     }
 };
 
-struct Housekeepers : ListScreen<>
+struct HousekeeperList : ListScreen<>
 {
-    Housekeepers()
+    HousekeeperList()
         : ListScreen(
               {.source = [](const ListQuery &, const ListCallback &answer) { listHousekeepers(answer); },
                .columns = {{"code", "house_keep_user_code", 110},
@@ -164,7 +166,7 @@ struct Housekeepers : ListScreen<>
               {{.caption = "house_keep_changeSet",
                 .icon = "settings",
                 .permission = "hs!clean!keeper",
-                .call = [](const QVariant &, const CompletionHandler &done) { editHousekeepingRole(done); }},
+                .call = [](const QVariant &, const CompletionHandler &done) { openHousekeepingRoleForm(done); }},
                {.caption = "house_keep_to_auth",
                 .icon = "users",
                 .isShown = [](const QVariant &) { return Views::hasClient(StaticConst::CLIENT_AUTH); },
@@ -179,17 +181,17 @@ private:
         return sex.isEmpty() ? QString() : Language::text(sex == u"2" ? "woman" : "man");
     }
 
-    static void editHousekeepingRole(const CompletionHandler &done)
+    static void openHousekeepingRoleForm(const CompletionHandler &done)
     {
         auto *login = UserManager::sessionContext();
         HousekeepingDepartment::load(
             {login, [done](const HousekeepingDepartment &current) {
-                 const auto departments = [](const SuggestCallback &answer) {
+                 const auto fetchDepartments = [](const SuggestCallback &answer) {
                      FUserAuthFacadeService::listUserDept({}, answer);
                  };
                  (new FormDialog(
                       "house_keeper", QVariantMap{{"dept", current.dept}, {"job", current.job}},
-                      {{"dept", "house_keep_cur_dept", new SuggestDataInput(SuggestCodeDescript, departments),
+                      {{"dept", "house_keep_cur_dept", new SuggestDataInput(SuggestCodeDescript, fetchDepartments),
                         FieldRules{.check = required("choise_true_par_code"),
                                    .unknownCodeError = "choise_true_par_code"}},
                        {"job", "job_colon", new CodeBaseInput(StaticConst::HOTEL_JOB),
@@ -203,9 +205,9 @@ private:
     }
 };
 
-struct Scores : ListScreen<>
+struct ScoreRuleList : ListScreen<>
 {
-    Scores()
+    ScoreRuleList()
         : ListScreen({.source =
                           [](const ListQuery &, const ListCallback &answer) {
                               FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
@@ -213,8 +215,8 @@ struct Scores : ListScreen<>
                           },
                       .columns = {{"rmtype", "house_keep_rmtype", 90},
                                   {.title = "house_keep_sta_chg", .width = 170, .text = statusChangeText},
-                                  scoreColumn("baseScore", "house_keep_score", 80),
-                                  scoreColumn("extraScore", "cleaning_extra", 90),
+                                  createScoreColumn("baseScore", "house_keep_score", 80),
+                                  createScoreColumn("extraScore", "cleaning_extra", 90),
                                   {"extraBeginDate", "begin_date", 100, GridColumn::Text, dayFormat},
                                   {"extraEndDate", "end_date", 100, GridColumn::Text, dayFormat},
                                   {"extraRemark", "remark", 150},
@@ -226,21 +228,21 @@ struct Scores : ListScreen<>
                            [](const QVariant &, const CompletionHandler &done) {
                                auto rule = newHotelRecord<HouseKeepingScores>();
                                rule.isHalt = "F";
-                               edit("cleaning_score_add", rule, done);
+                               openScoreRuleForm("cleaning_score_add", rule, done);
                            }},
                       {.caption = "modify_label",
                        .icon = "edit",
-                       .isEnabled = hasSelection,
+                       .isEnabled = isRowSelected,
                        .permission = "hs!clean!para",
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               scores.fetchCurrent(row, [done](const HouseKeepingScores &rule) {
-                                   edit("cleaning_score_modify", rule, done);
+                               scoreRuleStore.fetchCurrent(row, [done](const HouseKeepingScores &rule) {
+                                   openScoreRuleForm("cleaning_score_modify", rule, done);
                                });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
-                       .isEnabled = hasSelection,
+                       .isEnabled = isRowSelected,
                        .permission = "hs!clean!para",
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
@@ -252,13 +254,13 @@ struct Scores : ListScreen<>
     {}
 
 private:
-    static void edit(const char *title, const HouseKeepingScores &rule, const CompletionHandler &done)
+    static void openScoreRuleForm(const char *title, const HouseKeepingScores &rule, const CompletionHandler &done)
     {
         (new FormDialog(
              title, rule,
              {{"rmtype", "house_keep_rmtype", new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
                FieldRules{.check = required("commission_no_room_type")}},
-              {"staChg", "house_keep_sta_chg", new CodeBaseInput(statusChangeCodes)},
+              {"staChg", "house_keep_sta_chg", new CodeBaseInput(statusChangeCatalogue)},
               {"baseScore", "house_keep_score", new NumericTextinput,
                FieldRules{.check = required("house_keep_chose_score")}},
               {"extraScore", "cleaning_extra", new NumericTextinput},
@@ -266,7 +268,7 @@ private:
               {"extraEndDate", "end_date", new DateField, FieldRules{.rangeBegin = {"extraBeginDate"}}},
               {"extraRemark", "remark", new QLineEdit},
               {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
-             scores))
+             scoreRuleStore))
             ->open(done);
     }
 };
@@ -274,7 +276,7 @@ private:
 } // namespace
 
 HouseKeepingClient::HouseKeepingClient()
-    : TabScreen({{"house_keep_log", [] { return new CleaningLog; }},
-                 {"house_keeper_list", [] { return new Housekeepers; }},
-                 {"house_keeping_set", [] { return new Scores; }}})
+    : TabScreen({{"house_keep_log", [] { return new CleaningLogList; }},
+                 {"house_keeper_list", [] { return new HousekeeperList; }},
+                 {"house_keeping_set", [] { return new ScoreRuleList; }}})
 {}

@@ -21,7 +21,7 @@ namespace {
 
 enum RentalKind { Item = 1, Category = 2 }; // the server's values
 
-ListSource rentalSource(const char *list, const QString &fixedCondition = {})
+ListSource createRentalSource(const char *list, const QString &fixedCondition = {})
 {
     return [=](const ListQuery &query, const ListCallback &answer) {
         auto condition = query.condition.isEmpty() ? QStringLiteral("1=1") : query.condition;
@@ -31,23 +31,23 @@ ListSource rentalSource(const char *list, const QString &fixedCondition = {})
     };
 }
 
-QString yuanText(double amount) { return QStringLiteral("￥") + Money(std::isnan(amount) ? 0 : amount).toString(); }
+QString formatYuan(double amount) { return QStringLiteral("￥") + Money(std::isnan(amount) ? 0 : amount).toString(); }
 
-bool isValidRow(const QVariant &row) { return row.isValid(); }
+bool isRentalSelected(const QVariant &row) { return row.isValid(); }
 bool isRentedOut(const QVariant &row) { return row.isValid() && value(row, "sta").toString() != u"O"; }
 
-void openBorrower(Num stay)
+void openStayOfBorrower(Num stay)
 {
     auto *login = UserManager::sessionContext();
-    const auto openFromHistory = [stay] { openStay(stay, OpenStay::History); };
+    const auto openPastStay = [stay] { openStay(stay, OpenStay::History); };
     StayDesk::load(stay, false,
-                   {login, [=](const std::optional<FMasterDto> &found) { found ? openStay(stay) : openFromHistory(); }},
-                   {login, [=](const Fault &) { openFromHistory(); }});
+                   {login, [=](const std::optional<FMasterDto> &found) { found ? openStay(stay) : openPastStay(); }},
+                   {login, [=](const Fault &) { openPastStay(); }});
 }
 
 // Records that the guest has returned an item. The row doesn't contain the rental's id, so the rental is found by its
 // item and time.
-void returnItem(const QVariant &row, const CompletionHandler &done)
+void markItemAsReturned(const QVariant &row, const CompletionHandler &done)
 {
     const auto returnMatchingItem = [row, done](const QVariantList &pairs) {
         for (const auto &pair : pairs) {
@@ -67,69 +67,71 @@ void returnItem(const QVariant &row, const CompletionHandler &done)
                         {UserManager::sessionContext(), returnMatchingItem});
 }
 
-struct RentedItems : ListScreen<>
+struct RentedItemList : ListScreen<>
 {
-    RentedItems()
-        : ListScreen({.source = rentalSource("rental_th_f"),
-                      .columns = {{"descript|descript_en", "things_name", 140},
-                                  {"quantity", "count", 70},
-                                  {.title = "amount",
-                                   .width = 90,
-                                   .text = [](const QVariant &row) -> QVariant {
-                                       return yuanText(value(row, "price").toDouble() *
-                                                       value(row, "quantity").toDouble());
-                                   }},
-                                  {"guest_name", "guest_name", 150},
-                                  {"guest_rmno", "room_no", 80},
-                                  {"guest_mobile", "mobile_gridColumn", 120},
-                                  {"begin_datetime", "rental_since", 110, GridColumn::Text, dayFormat}},
-                      .identity =
-                          [](const QVariant &row) {
-                              return valueToText(value(row, "accnt")) + value(row, "descript").toString() +
-                                     DateUtils::format(value(row, "begin_datetime"));
-                          },
-                      .nameFields = "guest_rmno guest_name",
-                      .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
-                                 {"guest_name", new QLineEdit, "c.name LIKE %?%"},
-                                 {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
-                                 {.caption = "status",
-                                  .field = new ChoiceBox({{"I", "rental_out"}, {"O", "rental_back"}, {"", "all"}}),
-                                  .condition = "a.sta = ?",
-                                  .searchesOnEdit = true}},
-                      .pageSize = 20},
-                     {{.caption = "rental_open_stay",
-                       .icon = "guest",
-                       .isEnabled = isValidRow,
-                       .call = [](const QVariant &row,
-                                  const CompletionHandler &) { openBorrower(value(row, "accnt").toDouble()); }},
-                      {.caption = "rental_return", .icon = "undo", .isEnabled = isRentedOut, .call = returnItem},
-                      {.caption = "print",
-                       .icon = "print",
-                       .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
-                       .question = "rental_print",
-                       .call =
-                           [](const QVariant &row, const CompletionHandler &) {
-                               const auto stay = valueToText(value(row, "accnt"));
-                               BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
-                                                .dataId = stay,
-                                                .parameters = {{"ACCNT", stay}},
-                                                .language = "C"});
-                           }},
-                      quitAction()},
-                     "rental_open_stay")
+    RentedItemList()
+        : ListScreen(
+              {.source = createRentalSource("rental_th_f"),
+               .columns = {{"descript|descript_en", "things_name", 140},
+                           {"quantity", "count", 70},
+                           {.title = "amount",
+                            .width = 90,
+                            .text = [](const QVariant &row) -> QVariant {
+                                return formatYuan(value(row, "price").toDouble() * value(row, "quantity").toDouble());
+                            }},
+                           {"guest_name", "guest_name", 150},
+                           {"guest_rmno", "room_no", 80},
+                           {"guest_mobile", "mobile_gridColumn", 120},
+                           {"begin_datetime", "rental_since", 110, GridColumn::Text, dayFormat}},
+               .identity =
+                   [](const QVariant &row) {
+                       return valueToText(value(row, "accnt")) + value(row, "descript").toString() +
+                              DateUtils::format(value(row, "begin_datetime"));
+                   },
+               .nameFields = "guest_rmno guest_name",
+               .search = {{"things_name", new QLineEdit, "descript LIKE %?% OR descript_en LIKE %?%"},
+                          {"guest_name", new QLineEdit, "c.name LIKE %?%"},
+                          {"room_no", new QLineEdit, "d.rmno LIKE %?%"},
+                          {.caption = "status",
+                           .field = new ChoiceBox({{"I", "rental_out"}, {"O", "rental_back"}, {"", "all"}}),
+                           .condition = "a.sta = ?",
+                           .searchesOnEdit = true}},
+               .pageSize = 20},
+              {{.caption = "rental_open_stay",
+                .icon = "guest",
+                .isEnabled = isRentalSelected,
+                .call = [](const QVariant &row,
+                           const CompletionHandler &) { openStayOfBorrower(value(row, "accnt").toDouble()); }},
+               {.caption = "rental_return", .icon = "undo", .isEnabled = isRentedOut, .call = markItemAsReturned},
+               {.caption = "print",
+                .icon = "print",
+                .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "select_one_record"; },
+                .question = "rental_print",
+                .call =
+                    [](const QVariant &row, const CompletionHandler &) {
+                        const auto stay = valueToText(value(row, "accnt"));
+                        BillUtil::print({.code = "GOODS_RENTAL_MESSAGE",
+                                         .dataId = stay,
+                                         .parameters = {{"ACCNT", stay}},
+                                         .language = "C"});
+                    }},
+               quitAction()},
+              "rental_open_stay")
     {
-        const auto name = [](const QVariant &row) { return localizedValue(row, "descript|descript_en").toString(); };
-        const auto price = [](const QVariant &amount) {
+        const auto rentalName = [](const QVariant &row) {
+            return localizedValue(row, "descript|descript_en").toString();
+        };
+        const auto formatPrice = [](const QVariant &amount) {
             return amount.isValid() ? Money(amount.toDouble()).toString() : "";
         };
-        const auto day = [](const QVariant &begin) { return DateUtils::format(begin, dayFormat); };
-        list->addDetails({{"", "things_name", new ElidedLabel, {.text = name}},
+        const auto formatDay = [](const QVariant &begin) { return DateUtils::format(begin, dayFormat); };
+        list->addDetails({{"", "things_name", new ElidedLabel, {.text = rentalName}},
                           {"quantity", "count", new ElidedLabel},
-                          {"price", "things_price", new ElidedLabel, {.text = price}},
+                          {"price", "things_price", new ElidedLabel, {.text = formatPrice}},
                           {"guest_name", "guest_name", new ElidedLabel},
                           {"guest_rmno", "room_no", new ElidedLabel},
                           {"guest_mobile", "mobile_gridColumn", new ElidedLabel},
-                          {"begin_datetime", "rental_since", new ElidedLabel, {.text = day}}});
+                          {"begin_datetime", "rental_since", new ElidedLabel, {.text = formatDay}}});
     }
 };
 
@@ -147,20 +149,22 @@ struct RentalCatalogue : ListScreen<>
         QList<FormField> (*extraFields)();
     };
     explicit RentalCatalogue(const Table &table)
-        : ListScreen({.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
-                     {{.caption = "add_label",
-                       .icon = "add",
-                       .call = [=](const QVariant &, const CompletionHandler &done) { edit(table, {}, done); }},
-                      {.caption = "modify_label",
-                       .icon = "edit",
-                       .isEnabled = isValidRow,
-                       .call = [=](const QVariant &row, const CompletionHandler &done) { edit(table, row, done); }},
-                      quitAction()},
-                     "modify_label")
+        : ListScreen(
+              {.source = table.source, .columns = table.columns, .search = table.search, .pageSize = 20},
+              {{.caption = "add_label",
+                .icon = "add",
+                .call = [=](const QVariant &, const CompletionHandler &done) { openCatalogueForm(table, {}, done); }},
+               {.caption = "modify_label",
+                .icon = "edit",
+                .isEnabled = isRentalSelected,
+                .call = [=](const QVariant &row,
+                            const CompletionHandler &done) { openCatalogueForm(table, row, done); }},
+               quitAction()},
+              "modify_label")
     {}
 
 private:
-    static void edit(const Table &table, const QVariant &row, const CompletionHandler &done)
+    static void openCatalogueForm(const Table &table, const QVariant &row, const CompletionHandler &done)
     {
         const auto requiredRules = FieldRules{.check = required("not_is_null")};
         QList<FormField> fields{
@@ -168,7 +172,7 @@ private:
             {"descript", "descript", new QLineEdit, requiredRules},
             {"descript_en", "descript_en", new QLineEdit, requiredRules}};
         fields += table.extraFields();
-        const auto rowToItem = [fields](const QVariant &row) {
+        const auto rowToFormValues = [fields](const QVariant &row) {
             QVariantMap item;
             if (const auto id = value(row, "id"); id.isValid())
                 item["id"] = id;
@@ -176,8 +180,8 @@ private:
                 item[field.name] = value(row, field.name);
             return item;
         };
-        const auto save = [kind = table.kind](QVariantMap item, const QVariantMap &before,
-                                              const RecordStore<QVariantMap>::SaveCallback &saved) {
+        const auto saveCatalogueEntry = [kind = table.kind](QVariantMap item, const QVariantMap &before,
+                                                            const RecordStore<QVariantMap>::SaveCallback &saved) {
             const HotelIds hotel;
             item.insert({{"hotel_group_id", hotel.group.toDouble()}, {"hotel_id", hotel.hotel.toDouble()}});
             if (item.contains("price"))
@@ -186,26 +190,28 @@ private:
                 item["sta"] = "R";
             operateRental(before.isEmpty() ? "add" : "update", kind, item, saved);
         };
-        const auto find = [=](const QVariantMap &record, const Callback<std::optional<QVariantMap>> &current) {
+        const auto findCurrentEntry = [=](const QVariantMap &record,
+                                          const Callback<std::optional<QVariantMap>> &current) {
             const auto returnCurrent = [=](const Container &rows) {
-                current(rows.results.isEmpty() ? std::nullopt : std::optional(rowToItem(rows.results.first())));
+                current(rows.results.isEmpty() ? std::nullopt : std::optional(rowToFormValues(rows.results.first())));
             };
             table.source(
                 {.condition = bindSqlValues(QString(table.singleItemCondition), {record["id"]}), .page = 1, .size = 1},
                 Callback<Container>{UserManager::sessionContext(), returnCurrent});
         };
         auto *dialog =
-            new FormDialog(row.isValid() ? table.editTitle : table.addTitle, rowToItem(row), fields,
+            new FormDialog(row.isValid() ? table.editTitle : table.addTitle, rowToFormValues(row), fields,
                            RecordStore<QVariantMap>{
-                               .find = find,
-                               .add = [save](const QVariantMap &item, const auto &saved) { save(item, {}, saved); },
-                               .change = save});
+                               .find = findCurrentEntry,
+                               .add = [saveCatalogueEntry](const QVariantMap &item,
+                                                           const auto &saved) { saveCatalogueEntry(item, {}, saved); },
+                               .change = saveCatalogueEntry});
         dialog->fields->lock("saved", row.isValid());
         dialog->open(done);
     }
 };
 
-SuggestDataInput *categoryInput()
+SuggestDataInput *createCategoryInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
         auto example = newHotelRecord<CodeRentalSort>();
@@ -218,17 +224,17 @@ SuggestDataInput *categoryInput()
 QWidget *createItemPage()
 {
     const GridColumn price{.title = "things_price", .width = 90, .text = [](const QVariant &row) -> QVariant {
-                               return yuanText(value(row, "price").toDouble());
+                               return formatYuan(value(row, "price").toDouble());
                            }};
     return new RentalCatalogue(
         {.kind = Item,
-         .source = rentalSource("rental_ud_f", "crs.code_type = 'ZL'"),
+         .source = createRentalSource("rental_ud_f", "crs.code_type = 'ZL'"),
          .columns = {{"code", "code", 110},
                      {"descript|descript_en", "things_name", 200},
                      price,
                      {"quantity", "count", 80},
                      {"sort_descript|sort_descript_en", "rental_sort", 180}},
-         .search = {{"rental_sort", categoryInput(), "crp.sort_code = ?"},
+         .search = {{"rental_sort", createCategoryInput(), "crp.sort_code = ?"},
                     {"things_name", new QLineEdit, "crp.descript LIKE %?% OR crp.descript_en LIKE %?%"}},
          .addTitle = "rental_thing_add",
          .editTitle = "rental_thing_modify",
@@ -239,27 +245,28 @@ QWidget *createItemPage()
                   FieldRules{.check = required("not_is_null")}},
                  {"quantity", "count", new NumericTextinput({.floatFigure = 0, .isNonNegative = true}),
                   FieldRules{.check = required("not_is_null")}},
-                 {"sort_code", "rental_sort", categoryInput(),
+                 {"sort_code", "rental_sort", createCategoryInput(),
                   FieldRules{.check = required("not_is_null"), .unknownCodeError = "type_not_exists"}}};
          }});
 }
 
 QWidget *createCategoryPage()
 {
-    return new RentalCatalogue({.kind = Category,
-                                .source = rentalSource("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
-                                .columns = {{"code", "code", 160}, {"descript|descript_en", "rental_sort", 300}},
-                                .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
-                                .addTitle = "rental_sort_add",
-                                .editTitle = "rental_sort_modify",
-                                .singleItemCondition = "crs.id = ?",
-                                .extraFields = [] { return QList<FormField>(); }});
+    return new RentalCatalogue(
+        {.kind = Category,
+         .source = createRentalSource("rental_sort_f", "crs.code_type = 'ZL' AND crs.is_halt = 'F'"),
+         .columns = {{"code", "code", 160}, {"descript|descript_en", "rental_sort", 300}},
+         .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
+         .addTitle = "rental_sort_add",
+         .editTitle = "rental_sort_modify",
+         .singleItemCondition = "crs.id = ?",
+         .extraFields = [] { return QList<FormField>(); }});
 }
 
 } // namespace
 
 RentalClient::RentalClient()
-    : TabScreen({{"things_rental_detail", [] { return new RentedItems; }},
+    : TabScreen({{"things_rental_detail", [] { return new RentedItemList; }},
                  {"used_things_detail", createItemPage},
                  {"things_sort_detail", createCategoryPage}})
 {}

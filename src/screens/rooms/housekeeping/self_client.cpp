@@ -27,12 +27,12 @@ QString fieldText(const QVariant &row, const char *field) { return valueToText(v
 bool isPending(const QVariant &row) { return fieldText(row, "sta") == u"I"; }
 
 // Fetches the requests of a day. Only the list of the current day can be limited to pending requests.
-void fetchRequests(const ListQuery &query, const ListCallback &answer)
+void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
 {
     const auto today = DateUtils::bizDate.value();
     const auto day = query.fields.value("day", today).toDateTime();
-    const bool onlyPending = DateUtils::dateEquals(day, today) && query.fields.contains("pending");
-    const auto noFilter = QStringLiteral("");
+    const bool showsOnlyPending = DateUtils::dateEquals(day, today) && query.fields.contains("pending");
+    const auto emptyFilter = QStringLiteral("");
     const Callback<Container> addRowNumbers{answer, [show = Callback<Container>(answer)](Container page) {
                                                 for (int i = 0; i < page.results.size(); ++i) {
                                                     auto row = toMap(page.results[i]);
@@ -41,34 +41,34 @@ void fetchRequests(const ListQuery &query, const ListCallback &answer)
                                                 }
                                                 show(page);
                                             }};
-    findSelfService(noFilter, noFilter, onlyPending ? QStringLiteral("I") : noFilter, DateUtils::shortDate(day), {},
-                    query.size * (query.page - 1), query.size, addRowNumbers);
+    findSelfService(emptyFilter, emptyFilter, showsOnlyPending ? QStringLiteral("I") : emptyFilter,
+                    DateUtils::shortDate(day), {}, query.size * (query.page - 1), query.size, addRowNumbers);
 }
 
 // Returns an icon that blinks while the request is pending.
-QIcon stateIcon(const QVariant &row)
+QIcon blinkingStateIcon(const QVariant &row)
 {
-    const bool isBright = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
-    return isPending(row) ? colourSwatch(Theme::colour(isBright ? Theme::WarningPale : Theme::Warning)) : QIcon();
+    const bool isBrightPhase = QTime::currentTime().msecsSinceStartOfDay() / blinkInterval.count() % 2;
+    return isPending(row) ? colourSwatch(Theme::colour(isBrightPhase ? Theme::WarningPale : Theme::Warning)) : QIcon();
 }
 
-QList<SearchField> searchFields()
+QList<SearchField> createSearchFields()
 {
-    auto *pending = new CheckBoxX("self_pending");
+    auto *pendingOnlyBox = new CheckBoxX("self_pending");
     return {{.caption = "date_colon",
              .field = new DateField,
              .condition = "day",
              .initialValue = [] { return QVariant(DateUtils::bizDate.value()); },
              .searchesOnEdit = true},
             {.caption = nullptr,
-             .field = pending,
+             .field = pendingOnlyBox,
              .condition = "pending",
              .initialValue = [] { return QVariant("T"); },
              .searchesOnEdit = true},
             {nullptr, new CheckBoxX("queue_refresh")}};
 }
 
-QList<Action<QVariant>> selfServiceActions()
+QList<Action<QVariant>> createSelfServiceActions()
 {
     return {
         {.caption = "inlive_model",
@@ -87,7 +87,7 @@ QList<Action<QVariant>> selfServiceActions()
          .call =
              [](const QVariant &row, const CompletionHandler &done) {
                  // Transfers the reservation's deposit to the guest, like a check-in at the front desk.
-                 const auto checkIn = [=](const std::optional<FMasterDto> &stay) {
+                 const auto openCheckInOfStay = [=](const std::optional<FMasterDto> &stay) {
                      CheckIns::checkInReserved(value(row, "resrvId").toDouble(), {fieldText(row, "masterId")},
                                                {fieldText(row, "rmno")}, stay ? stay->masterBase.arr : QDateTime(),
                                                done.after([](const std::optional<FMasterDto> &reservation) {
@@ -97,8 +97,8 @@ QList<Action<QVariant>> selfServiceActions()
                                                }),
                                                done);
                  };
-                 StayDesk::load(value(row, "masterId").toDouble(), false, {UserManager::sessionContext(), checkIn},
-                                done);
+                 StayDesk::load(value(row, "masterId").toDouble(), false,
+                                {UserManager::sessionContext(), openCheckInOfStay}, done);
              }},
         {.caption = "self_account",
          .icon = "bill",
@@ -128,21 +128,21 @@ QList<Action<QVariant>> selfServiceActions()
 } // namespace
 
 SelfClient::SelfClient()
-    : ListScreen({.source = fetchRequests,
+    : ListScreen({.source = fetchGuestRequests,
                   .columns = {{"rowNo", "serial_number", 40},
                               {.title = "status",
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
                                    return Language::text(isPending(row) ? "self_waits" : "complete");
                                },
-                               .icon = stateIcon},
+                               .icon = blinkingStateIcon},
                               {.title = "self_asked",
                                .width = 90,
                                .text = [](const QVariant &row) -> QVariant {
-                                   const auto type = fieldText(row, "type");
-                                   return type == u"CHECK_IN"    ? Language::text("check_in")
-                                          : type == u"CHECK_OUT" ? Language::text("out_house")
-                                                                 : type;
+                                   const auto requestType = fieldText(row, "type");
+                                   return requestType == u"CHECK_IN"    ? Language::text("check_in")
+                                          : requestType == u"CHECK_OUT" ? Language::text("out_house")
+                                                                        : requestType;
                                }},
                               {"name", "guest_name", 130},
                               {"rmno", "room_no", 70},
@@ -153,30 +153,31 @@ SelfClient::SelfClient()
                               {"modifyUser", "self_by", 80},
                               {"modifyDatetime", "datetime", 100, GridColumn::Text, dateTimeFormat}},
                   .nameFields = "rmno name",
-                  .search = searchFields(),
+                  .search = createSearchFields(),
                   .pageSize = 200},
-                 selfServiceActions(), "self_reservation")
+                 createSelfServiceActions(), "self_reservation")
     , autoRefreshBox(static_cast<QAbstractButton *>(list->searchBar->fields->control("")))
-    , poll(defaultPollInterval, [this] {
+    , requestPollingTask(defaultPollInterval, [this] {
         const auto today = DateUtils::bizDate.value();
         if (!DateUtils::dateEquals(list->query().fields.value("day", today).toDateTime(), today))
             return;
-        const IgnoreFailures background;
+        const IgnoreFailures ignoreFailures;
         list->reload();
     })
 {
     list->setFocusProxy(list->grid);
     connect(&blinkTimer, &QTimer::timeout, list->grid, [this] { list->grid->viewport()->update(); });
     autoRefreshBox->setChecked(true);
-    connect(autoRefreshBox, &QAbstractButton::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
+    connect(autoRefreshBox, &QAbstractButton::toggled, this,
+            [this](bool on) { on ? requestPollingTask.start() : requestPollingTask.stop(); });
 }
 
 void SelfClient::opened()
 {
     const int interval = optionValue("house", "roomCheck_refresh").toInt();
-    poll.setInterval(interval > 0 ? interval : defaultPollInterval);
+    requestPollingTask.setInterval(interval > 0 ? interval : defaultPollInterval);
     if (autoRefreshBox->isChecked())
-        poll.start();
+        requestPollingTask.start();
     blinkTimer.start(blinkInterval);
     ListScreen::opened();
 }

@@ -17,12 +17,12 @@ public:
     void opened() override;
     void closed() override
     {
-        poll.stop();
+        requestPollingTask.stop();
         blinkTimer.stop();
     }
 
 private:
     QAbstractButton *const autoRefreshBox;
-    PeriodicTask poll;
+    PeriodicTask requestPollingTask;
     QTimer blinkTimer; // repaints the status icons, which blink
 };

@@ -22,10 +22,10 @@ namespace {
 
 const AmountFormat integerFormat{.floatFigure = 0};
 
-class ReceiptLines : public OCContainer
+class ReceiptLinesEditor : public OCContainer
 {
 public:
-    ReceiptLines(const QList<ArticleReceiptDetail> &lines, bool isEditable)
+    ReceiptLinesEditor(const QList<ArticleReceiptDetail> &lines, bool isEditable)
         : article(new SuggestDataInput(SuggestArticle, [] { return LocalDBUtil::getCodeArticle(); }))
         , num(new NumericTextinput(integerFormat))
         , price(new NumericTextinput({.isNonNegative = true}))
@@ -37,16 +37,16 @@ public:
                               return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).worth());
                           }}}))
     {
-        auto *add = new QPushButton(icon("add"), {});
-        auto *remove = new QPushButton(icon("delete"), {});
-        setTip(add, "sale_add_line");
-        setTip(remove, "delete_label");
-        remove->setFocusPolicy(Qt::ClickFocus);
-        connect(add, &QPushButton::clicked, this, [this] {
+        auto *addLineButton = new QPushButton(icon("add"), {});
+        auto *removeLineButton = new QPushButton(icon("delete"), {});
+        setTip(addLineButton, "sale_add_line");
+        setTip(removeLineButton, "delete_label");
+        removeLineButton->setFocusPolicy(Qt::ClickFocus);
+        connect(addLineButton, &QPushButton::clicked, this, [this] {
             if (!focusInvalidField(this))
-                addLine();
+                addEnteredLine();
         });
-        connect(remove, &QPushButton::clicked, this, [this] {
+        connect(removeLineButton, &QPushButton::clicked, this, [this] {
             if (const int row = grid->currentIndex().row(); row >= 0) {
                 grid->model()->removeRow(row);
                 isModified = true;
@@ -55,7 +55,7 @@ public:
         connect(grid, &Grid::edited, this, [this] { isModified = true; });
         new UnsavedChanges(this,
                            {.isModified = [this] { return isModified; }, .discard = [this] { isModified = false; }});
-        bindShortcut(grid, Qt::Key_Delete, [remove] { remove->click(); });
+        bindShortcut(grid, Qt::Key_Delete, [removeLineButton] { removeLineButton->click(); });
         article->waitsForRecord = true;
         num->setFixedWidth(Theme::size(60));
         price->setAutoWidth(80);
@@ -65,40 +65,42 @@ public:
         auto *countCaption = new QLabel, *priceCaption = new QLabel;
         setCaption(countCaption, "article_num");
         setCaption(priceCaption, "price");
-        Column{noMargin, Row{noMargin, {article, 1}, countCaption, num, priceCaption, price, add, remove}, {grid, 1}}
+        Column{noMargin,
+               Row{noMargin, {article, 1}, countCaption, num, priceCaption, price, addLineButton, removeLineButton},
+               {grid, 1}}
             .attachTo(this);
         if (!isEditable) {
-            for (auto *widget :
-                 std::initializer_list<QWidget *>{article, countCaption, num, priceCaption, price, add, remove})
+            for (auto *widget : std::initializer_list<QWidget *>{article, countCaption, num, priceCaption, price,
+                                                                 addLineButton, removeLineButton})
                 widget->hide();
-            remove->setEnabled(false);
+            removeLineButton->setEnabled(false);
             grid->setEditTriggers(QAbstractItemView::NoEditTriggers);
         }
         auto policy = sizePolicy();
         policy.setHorizontalStretch(1);
         setSizePolicy(policy);
-        setDefaultButton(add);
-        add->setDefault(false); // only the dialog's own button is highlighted
+        setDefaultButton(addLineButton);
+        addLineButton->setDefault(false); // only the dialog's own button is highlighted
     }
 
     QList<ArticleReceiptDetail> lines() const { return grid->rows<ArticleReceiptDetail>(); }
     // Adds the line that the user has entered without pressing the button for adding it. Returns an error if the line
     // is invalid.
-    QString addUnfinishedLine() { return article->text().isEmpty() ? QString() : addLine(); }
+    QString addUnfinishedLine() { return article->text().isEmpty() ? QString() : addEnteredLine(); }
 
 private:
     // If the article has a line already, the quantity is added to it.
-    QString addLine()
+    QString addEnteredLine()
     {
-        const auto showError = [](QWidget *field, const QString &text) {
+        const auto showFieldError = [](QWidget *field, const QString &text) {
             rejectField(field, text);
             return text;
         };
         const auto selectedArticle = article->selectedItem<CodeArticle>();
         if (selectedArticle.code.isEmpty())
-            return showError(article, "article_receipt_code_true");
+            return showFieldError(article, "article_receipt_code_true");
         if (!(num->value() > 0))
-            return showError(num, "sale_no_quantity_here");
+            return showFieldError(num, "sale_no_quantity_here");
         auto line = newHotelRecord<ArticleReceiptDetail>();
         line.articleCode = selectedArticle.code;
         line.descript = selectedArticle.descript;
@@ -108,11 +110,11 @@ private:
         line.num = num->value();
         line.price = price->value();
         if (const int existingRow = grid->model()->find(QVariant::fromValue(line)); existingRow >= 0) {
-            const auto existing = toRecord<ArticleReceiptDetail>(grid->model()->row(existingRow));
-            if (Money(existing.price.orZero()) != Money(line.price.orZero()))
-                return showError(price, LanguageUtil::getMessage(Language::text("article_receipt_price"),
-                                                                 Money(existing.price.orZero()).toString()));
-            line.num = num->value() + existing.num.orZero();
+            const auto existingLine = toRecord<ArticleReceiptDetail>(grid->model()->row(existingRow));
+            if (Money(existingLine.price.orZero()) != Money(line.price.orZero()))
+                return showFieldError(price, LanguageUtil::getMessage(Language::text("article_receipt_price"),
+                                                                      Money(existingLine.price.orZero()).toString()));
+            line.num = num->value() + existingLine.num.orZero();
             grid->model()->removeRow(existingRow);
         }
         grid->model()->addRow(QVariant::fromValue(line));
@@ -138,21 +140,23 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
     // Deliveries of earlier days are read-only.
     const bool isEditable =
         receipt.isNew() || DateUtils::dateEquals(receipt.articleReceiptMaster.bizDate, DateUtils::bizDate);
-    auto *lines = new ReceiptLines(receipt.articleReceiptDetails, isEditable);
+    auto *linesEditor = new ReceiptLinesEditor(receipt.articleReceiptDetails, isEditable);
     // The lines at the time of the submit.
-    const auto submittedLines = std::make_shared<QList<ArticleReceiptDetail>>();
-    const auto submitLines = [=](const QVariant &) {
-        if (const auto error = lines->addUnfinishedLine(); !error.isEmpty())
+    const auto validatedLines = std::make_shared<QList<ArticleReceiptDetail>>();
+    const auto validateLines = [=](const QVariant &) {
+        if (const auto error = linesEditor->addUnfinishedLine(); !error.isEmpty())
             return error;
-        *submittedLines = lines->lines();
-        return submittedLines->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
+        *validatedLines = linesEditor->lines();
+        return validatedLines->isEmpty() ? QStringLiteral("no_little_things_no_enter_acc") : QString();
     };
-    const auto save = [=, before = receipt.articleReceiptDetails, startedAt = newTimestamp()](
-                          ArticleReceiptDto receiptToSave, const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
-        receiptToSave.mergeLines(before, *submittedLines);
+    const auto saveReceipt = [=, before = receipt.articleReceiptDetails,
+                              startedAt = newTimestamp()](ArticleReceiptDto receiptToSave,
+                                                          const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
+        receiptToSave.mergeLines(before, *validatedLines);
         ArticleReceiptDto::save(receiptToSave, startedAt, saved, saved);
     };
-    const auto find = [](const ArticleReceiptDto &record, const Callback<std::optional<ArticleReceiptDto>> &current) {
+    const auto findCurrentReceipt = [](const ArticleReceiptDto &record,
+                                       const Callback<std::optional<ArticleReceiptDto>> &current) {
         ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, record.articleReceiptMaster.id, current);
     };
     auto *readOnlyNote = new QLabel;
@@ -171,10 +175,13 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
          {"articleReceiptMaster.storageDate", "article_receipt_storage_date", new DateField},
          {"articleReceiptMaster.productDate", "article_produced", new DateField},
          {"articleReceiptMaster.remark", "remark", new QLineEdit, FieldRules{.wide = true}},
-         {"", nullptr, lines, FieldRules{.check = submitLines, .wide = true}},
+         {"", nullptr, linesEditor, FieldRules{.check = validateLines, .wide = true}},
          {"", nullptr, readOnlyNote, FieldRules{.wide = true, .isShown = [isEditable] { return !isEditable; }}}},
-        RecordStore<ArticleReceiptDto>{
-            .find = find, .add = save, .change = save, .key = "articleReceiptMaster.id", .sendsUnchanged = isEditable},
+        RecordStore<ArticleReceiptDto>{.find = findCurrentReceipt,
+                                       .add = saveReceipt,
+                                       .change = saveReceipt,
+                                       .key = "articleReceiptMaster.id",
+                                       .sendsUnchanged = isEditable},
         2);
     dialog->fields->lockAll("earlier", !isEditable);
     dialog->open(saved);
