@@ -119,7 +119,7 @@ private Q_SLOTS:
         QFETCH(QString, message);
         QFETCH(QString, expectedSums);
         Journey journey("sale-power-" + message);
-        const auto sell = [&](const QString &count) {
+        const auto sellArticles = [&](const QString &count) {
             journey.pressKey("F9");
             if (!journey.waitForText(journey.uiText("sale_new")))
                 return false;
@@ -129,22 +129,23 @@ private Q_SLOTS:
             journey.type("9100\t\n");
             return true;
         };
-        const auto isPosted = [&] {
+        const auto isSalePosted = [&] {
             return HotelDatabase(journey.folder.filePath("hotel.db"))
                        .cell("select total(charge) || '/' || total(pay) from account where accnt = 10091") ==
                    expectedSums;
         };
-        QVERIFY(journey.simulateDevice("301", terminalState) && journey.logIn("zhou") && sell("2"));
+        QVERIFY(journey.simulateDevice("301", terminalState) && journey.logIn("zhou") && sellArticles("2"));
         journey.sendHotelCommand("trouble?call=updateBusinessCheckOutMivo&kind=stall");
         QVERIFY(journey.click(journey.uiText("card_as_usual")));
-        QVERIFY(terminalState == "lose" ? journey.waitForText(journey.uiText("okLabel")) : journey.waitUntil(isPosted));
+        QVERIFY(terminalState == "lose" ? journey.waitForText(journey.uiText("okLabel"))
+                                        : journey.waitUntil(isSalePosted));
         journey.restart();
         QVERIFY(journey.simulateDevice("301", "works") && journey.logIn("zhou"));
-        QVERIFY(journey.waitUntil(isPosted) && sell(nextQuantity));
+        QVERIFY(journey.waitUntil(isSalePosted) && sellArticles(nextQuantity));
         const auto endOfMessage = journey.uiText(message).section("{1}", -1);
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(endOfMessage).isEmpty(); }));
         journey.takeScreenshot("told");
-        QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")) && isPosted());
+        QVERIFY(!journey.visibleTexts().contains(journey.uiText("card_as_usual")) && isSalePosted());
     }
 
     // A sale of two bottles of water never reached the server. The next customer buys three.

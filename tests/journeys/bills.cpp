@@ -8,7 +8,7 @@ class BillsJourney : public QObject
     Q_OBJECT
 
     // Returns a line of the last printed document. By default, this is the line with the code of the document type.
-    static QString printedLine(const Journey &journey, int line = 7)
+    static QString lineOfLastPrint(const Journey &journey, int line = 7)
     {
         const auto prints = journey.printedFiles();
         QFile file(journey.folder.filePath("prints/" + prints.value(prints.size() - 1)));
@@ -32,8 +32,8 @@ private Q_SLOTS:
 
         journey.pressKey("Alt+4");
         journey.type("200\n\n");
-        QTRY_COMPARE(printedLine(journey), QString("210"));
-        QVERIFY(printedLine(journey, 10).contains("\"groupName\":\"\"")); // the guest isn't part of a group
+        QTRY_COMPARE(lineOfLastPrint(journey), QString("210"));
+        QVERIFY(lineOfLastPrint(journey, 10).contains("\"groupName\":\"\"")); // the guest isn't part of a group
         QVERIFY(journey.waitForPrintConfirmation());
 
         journey.pressKey("Alt+P");
@@ -55,7 +55,7 @@ private Q_SLOTS:
                 "1");
 
         journey.pressKey("Alt+P");
-        QTRY_COMPARE(printedLine(journey), QString("201"));
+        QTRY_COMPARE(lineOfLastPrint(journey), QString("201"));
         QVERIFY(journey.waitForPrintConfirmation());
 
         journey.pressKey("Escape");
@@ -86,7 +86,7 @@ private Q_SLOTS:
         journey.pressKey("Return");
         journey.pressKey("Alt+Del");
         journey.pressKey("Alt+P");
-        QTRY_COMPARE(printedLine(journey), QString("205"));
+        QTRY_COMPARE(lineOfLastPrint(journey), QString("205"));
         QVERIFY(journey.waitForPrintConfirmation());
         QTRY_COMPARE(hotel.cell("select group_concat(bill_code) from bill_print_log"), "210,201,205");
 

@@ -15,21 +15,21 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const auto keysToDeposit = journey.keysToCheckIn();
         hotel.run("create table earlier as select id, sta, rmno, dep, charge, pay from master_base");
-        const auto lastLine = hotel.cell("select max(id) from account");
-        const auto loseReplyTo = [&](const char *call) {
+        const auto lastAccountLineId = hotel.cell("select max(id) from account");
+        const auto loseReplyToCall = [&](const char *call) {
             journey.sendHotelCommand(QStringLiteral("trouble?kind=cut&call=") + call);
         };
         journey.sendHotelCommand("slow?ms=4000");
         journey.timeoutMs = 180000;
-        const auto openStay = [&](const QString &room, const QString &expectedText) {
+        const auto openStayOfRoom = [&](const QString &room, const QString &expectedText) {
             journey.pressKey("F1");
             journey.type(room + '\n');
             return journey.waitForText(expectedText);
         };
 
         // Two walk-ins are typed without a pause. The replies to the first guest's check-in and deposit are lost.
-        loseReplyTo("saveWalkIn");
-        loseReplyTo("saveAccount");
+        loseReplyToCall("saveWalkIn");
+        loseReplyToCall("saveAccount");
         const QStringList guests[] = {{"2", "506", "Ann Able", "P1230001", "500"},
                                       {"1", "605", "Bo Baker", "P1230002", "450"}};
         for (const auto &guest : guests) {
@@ -40,7 +40,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("deposit_taken").replace("{0}", "450.00")));
 
         // The second guest's stay is changed to five nights.
-        QVERIFY(openStay("605", journey.uiText("folio_post")));
+        QVERIFY(openStayOfRoom("605", journey.uiText("folio_post")));
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("inlive_days_colon"), "Shift+Tab"));
         journey.pressKey("Alt+1");
@@ -51,44 +51,45 @@ private Q_SLOTS:
 
         // The user presses a wrong key and types a charge, which must be ignored. Then the charge is entered correctly
         // and posted once, although the reply is lost.
-        QVERIFY(openStay("201", "3000.00 (3)"));
-        const QString charge = "2020\t58\n\n";
+        QVERIFY(openStayOfRoom("201", "3000.00 (3)"));
+        const QString chargeKeys = "2020\t58\n\n";
         journey.pressKey("Alt+9");
-        journey.type(charge);
+        journey.type(chargeKeys);
         QVERIFY(journey.waitForText(journey.uiText("key_refused").replace("{0}", "Alt+9")));
         journey.takeScreenshot("refused");
         QTest::qWait(1500); // the user reads the message and doesn't type
-        loseReplyTo("saveAccount");
+        loseReplyToCall("saveAccount");
         journey.pressKey("Alt+E");
-        journey.type(charge);
+        journey.type(chargeKeys);
         QVERIFY(journey.waitForText("103.00 (2)")); // the total includes an earlier charge
 
         // The next guest pays and checks out, but the reply is lost. Pressing the key again reports that the check-out
         // is done.
-        QVERIFY(openStay("210", "523.00"));
+        QVERIFY(openStayOfRoom("210", "523.00"));
         journey.pressKey("Alt+O");
         QVERIFY(journey.waitForText(journey.uiText("settle_owed")));
-        loseReplyTo("checkOut");
+        loseReplyToCall("checkOut");
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("fault_in_doubt")));
         journey.takeScreenshot("leaving");
         QVERIFY(journey.click(journey.uiText("settle_leave")));
         QVERIFY(journey.waitForText("B8;"));
 
-        const auto joinLines = [&](const char *lines, const QVariantList &values = {}) {
+        const auto queryNewAccountLines = [&](const char *lines, const QVariantList &values = {}) {
             return hotel.cell(QStringLiteral("select group_concat(line, '; ') from (%1)").arg(lines), values)
                 .toString();
         };
-        QCOMPARE(joinLines("select m.rmno || ' ' || a.ta_code || ' ' || (a.charge + a.pay) as line from account a join "
-                           "master_base m on m.id = a.accnt where a.id > ? order by a.id",
-                           {lastLine}),
+        QCOMPARE(queryNewAccountLines(
+                     "select m.rmno || ' ' || a.ta_code || ' ' || (a.charge + a.pay) as line from account a join "
+                     "master_base m on m.id = a.accnt where a.id > ? order by a.id",
+                     {lastAccountLineId}),
                  "506 9000 500; 605 9000 450; 201 2020 58; 210 9000 523");
         // No other guest has arrived, left, moved or paid.
-        QCOMPARE(
-            joinLines("select rmno || ' ' || sta || ' ' || cast(julianday(date(dep)) - julianday(date(biz_date)) as "
-                      "int) || ' ' || (charge - pay) as line from (select id, sta, rmno, dep, charge, pay from "
-                      "master_base except select * from earlier), business_day order by rmno"),
-            "201 I 1 -897; 210 O 0 0; 506 I 2 -500; 605 I 5 -450");
+        QCOMPARE(queryNewAccountLines(
+                     "select rmno || ' ' || sta || ' ' || cast(julianday(date(dep)) - julianday(date(biz_date)) as "
+                     "int) || ' ' || (charge - pay) as line from (select id, sta, rmno, dep, charge, pay from "
+                     "master_base except select * from earlier), business_day order by rmno"),
+                 "201 I 1 -897; 210 O 0 0; 506 I 2 -500; 605 I 5 -450");
     }
 };
 

@@ -10,7 +10,7 @@ class CashierDeskJourney : public QObject
     }
 
 private Q_SLOTS:
-    void anInvoiceIsFoundByItsNumber()
+    void invoiceIsFoundByItsNumber()
     {
         Journey journey("invoice");
         QVERIFY(journey.openFolio());
@@ -42,13 +42,14 @@ private Q_SLOTS:
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("invoice_rest")));
         // Meanwhile a colleague edits the remark.
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
-        books.run("update receipt set remark = 'paper'");
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        hotelDatabase.run("update receipt set remark = 'paper'");
         journey.type("499");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("okLabel")));
-        QCOMPARE(books.cell("select r.remark || l.amount from receipt r join receipt_line l on l.receipt_id = r.id "
-                            "where l.receipt_no = '10070002'"),
-                 "paper499");
+        QCOMPARE(
+            hotelDatabase.cell("select r.remark || l.amount from receipt r join receipt_line l on l.receipt_id = r.id "
+                               "where l.receipt_no = '10070002'"),
+            "paper499");
         QVERIFY(journey.click("499.00") && journey.click(journey.uiText("modify_label")));
         QVERIFY(journey.waitForText(journey.uiText("invoice_rest")));
         journey.type("500.01");
@@ -89,7 +90,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("439.00"));
     }
 
-    void aBillOfTheRestaurantIsInvoicedOnce()
+    void restaurantBillIsInvoicedOnce()
     {
         Journey journey("outlet-invoice", "zh_CN");
         QVERIFY(journey.logIn("zhou"));
@@ -187,7 +188,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("300.00"));
     }
 
-    void aMarketplaceInvoiceIsIssuedOnce()
+    void marketplaceInvoiceIsIssuedOnce()
     {
         Journey journey("marketplace", "zh_CN");
         QVERIFY(journey.logIn("zhou"));

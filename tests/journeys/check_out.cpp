@@ -4,7 +4,7 @@ class CheckOutJourney : public QObject
 {
     Q_OBJECT
 
-    static bool charge(Journey &journey, const QString &code, const QString &amount)
+    static bool enterCharge(Journey &journey, const QString &code, const QString &amount)
     {
         journey.pressKey("Alt+E");
         if (!journey.focusField(journey.uiText("charge_code_colon")))
@@ -27,15 +27,15 @@ class CheckOutJourney : public QObject
     }
 
 private Q_SLOTS:
-    void aGuestPaysAndLeaves_data() { addLanguageRows(); }
+    void paidGuestIsCheckedOut_data() { addLanguageRows(); }
     // A wrong minibar charge is corrected. One part of the bill is paid by cheque, the rest by card.
-    void aGuestPaysAndLeaves()
+    void paidGuestIsCheckedOut()
     {
         QFETCH(QString, language);
         Journey journey("check-out-" + language, language);
         QVERIFY(journey.openFolio());
-        QVERIFY(charge(journey, "1000", "1200.00"));
-        QVERIFY(charge(journey, "2020", "85.00"));
+        QVERIFY(enterCharge(journey, "1000", "1200.00"));
+        QVERIFY(enterCharge(journey, "2020", "85.00"));
         // The sum of the selected line is shown separately from the balance.
         QVERIFY(journey.waitForText(journey.uiText("folio_selected").replace("{0}", "1").replace("{1}", "3")));
         journey.takeScreenshot("posted");
@@ -47,7 +47,7 @@ private Q_SLOTS:
         journey.takeScreenshot("reverse");
         journey.type("\n\n");
         QVERIFY(journey.waitForTextGone("85.00"));
-        QVERIFY(charge(journey, "2020", "58.00"));
+        QVERIFY(enterCharge(journey, "2020", "58.00"));
 
         QVERIFY(openPayment(journey));
         QVERIFY(journey.waitForText("258.00"));
@@ -234,13 +234,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("settle_return")) && journey.waitForText("The hotel says no"));
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("70");
-        const auto changePaidAmount = [&](const char *amount) {
+        const auto correctPaidAmount = [&](const char *amount) {
             hotel.run(QStringLiteral("update account set pay = pay + %1 where rmno = '807' and ta_code = '9000'")
                           .arg(QLatin1String(amount)));
             return journey.click(journey.uiText("settle_return")) &&
                    journey.waitForText(journey.uiText("settle_changed_back"));
         };
-        QVERIFY(changePaidAmount("50"));
+        QVERIFY(correctPaidAmount("50"));
         QVERIFY(journey.waitForText("9110") && journey.waitForText("70.00"));
         // The first refund is lost, so the second one isn't sent either. After another change of the balance, the form
         // still contains its amount.
@@ -253,7 +253,7 @@ private Q_SLOTS:
             QVERIFY(journey.click(journey.uiText("close_label")) &&
                     journey.waitForTextGone(journey.uiText("underway_look")));
         }
-        QVERIFY(changePaidAmount("-20"));
+        QVERIFY(correctPaidAmount("-20"));
         QVERIFY(journey.waitForText("9110") && journey.waitForText("60.00"));
     }
 
@@ -304,7 +304,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(QLocale::c().toString(QDate::currentDate(), "yyyy-MM-dd ddd")));
         journey.takeScreenshot("nights");
         journey.pressKey("Escape");
-        QVERIFY(charge(journey, "1000", "1200.00"));
+        QVERIFY(enterCharge(journey, "1000", "1200.00"));
         journey.pressKey("Alt+W");
         QVERIFY(journey.focusField(journey.uiText("folio_item")));
         journey.type("W02\t2");
@@ -526,7 +526,7 @@ private Q_SLOTS:
     {
         Journey journey("terminal");
         QVERIFY(journey.openFolio());
-        QVERIFY(charge(journey, "1000", "1200.00"));
+        QVERIFY(enterCharge(journey, "1000", "1200.00"));
         QVERIFY(openPayment(journey));
         QVERIFY(journey.waitForText("200.00"));
         QVERIFY(journey.simulateDevice("301", "lose"));
@@ -584,11 +584,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("settle_take")));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update account set close_flag = 'B', close_id = 77 where rmno = '201' and charge = 45");
-        const auto paid = hotel.cell("select total(pay) from account");
+        const auto totalPaidAmount = hotel.cell("select total(pay) from account");
         QTest::qWait(1100);
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("settle_lines_gone")));
-        QCOMPARE(hotel.cell("select total(pay) from account"), paid);
+        QCOMPARE(hotel.cell("select total(pay) from account"), totalPaidAmount);
         QVERIFY(journey.click(journey.uiText("cancelLabel")) && journey.waitForTextGone("45.00"));
         journey.pressKey("Alt+F");
         QVERIFY2(journey.waitForText("B77"), "the bill of the partial payment must be selected");

@@ -5,7 +5,7 @@ class GuestStaysJourney : public QObject
 {
     Q_OBJECT
 
-    static bool openStay(Journey &journey, const QString &typed)
+    static bool searchAndOpenStay(Journey &journey, const QString &typed)
     {
         if (!journey.waitForSearchResult(typed))
             return false;
@@ -24,7 +24,7 @@ private Q_SLOTS:
         Journey journey("stays-" + language, language);
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(openStay(journey, "Lindq"));
+        QVERIFY(searchAndOpenStay(journey, "Lindq"));
         journey.takeScreenshot("board");
 
         journey.pressKey("Alt+M");
@@ -46,8 +46,8 @@ private Q_SLOTS:
         journey.pressKey("Alt+W");
         QVERIFY(journey.waitForText(uiText("wakeup_time")));
         // The alarm is due in three minutes, so that it appears during the test.
-        const auto soon = QDateTime::currentDateTime().addSecs(180);
-        journey.type(soon.toString("yyyyMMdd") + '\n' + soon.toString("HHmm"));
+        const auto wakeUpTime = QDateTime::currentDateTime().addSecs(180);
+        journey.type(wakeUpTime.toString("yyyyMMdd") + '\n' + wakeUpTime.toString("HHmm"));
         journey.takeScreenshot("wakeup");
         journey.type("\n\n\n"); // Enter is pressed once more than necessary
         QVERIFY(journey.waitForText(uiText("modify_label")));
@@ -56,7 +56,7 @@ private Q_SLOTS:
         journey.takeScreenshot("wakeups");
         journey.pressKey("Escape");
         const auto reminder =
-            uiText("notice_reminder").section("{1}", 0, 0).replace("{0}", soon.toString("MM-dd HH:mm")) +
+            uiText("notice_reminder").section("{1}", 0, 0).replace("{0}", wakeUpTime.toString("MM-dd HH:mm")) +
             "205 Anna Lindqvist";
         QVERIFY(journey.waitForText(reminder));
 
@@ -101,7 +101,7 @@ private Q_SLOTS:
         const auto names = guestsInRoom("205").split(", ");
         QCOMPARE(names.size(), 2);
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(openStay(journey, names[0]));
+        QVERIFY(searchAndOpenStay(journey, names[0]));
         journey.pressKey("Alt+2");
         QVERIFY(journey.click(uiText("readCard")));
         QVERIFY(journey.waitForText(uiText("card_in_place").replace("{0}", "何雨桐").replace("{1}", names[0])));
@@ -193,7 +193,7 @@ private Q_SLOTS:
         Journey journey("longer-" + language, language);
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(openStay(journey, "Lindq"));
+        QVERIFY(searchAndOpenStay(journey, "Lindq"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         // A colleague has changed the price.
         hotel.run("update master_base set real_rate = 300 where rmno = '205' and sta = 'I'");
@@ -249,14 +249,14 @@ private Q_SLOTS:
                       {rmtype})
                 .toString();
         };
-        const auto stay = [&] {
+        const auto savedStay = [&] {
             return hotel
                 .cell("select m.rmtype || ' ' || m.up_rmtype || ' ' || printf('%.2f', m.real_rate) from master_base m "
                       "join master_guest g on g.id = m.id where g.name like '%Lindqvist' and m.sta = 'I'")
                 .toString();
         };
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(openStay(journey, "Lindq"));
+        QVERIFY(searchAndOpenStay(journey, "Lindq"));
         for (const auto *rmtype : {"SU", "DK"}) {
             journey.pressKey("Alt+H");
             QVERIFY(journey.focusField(uiText("room_change_to")));
@@ -265,7 +265,7 @@ private Q_SLOTS:
             journey.takeScreenshot(rmtype);
             journey.type("\n\n"); // Enter isn't accepted as an answer
             QVERIFY(journey.click(uiText("master_upgrade_free")));
-            QTRY_COMPARE(stay(), rmtype + QString(" ST 291.00"));
+            QTRY_COMPARE(savedStay(), rmtype + QString(" ST 291.00"));
             QVERIFY(journey.waitForTextGone(uiText("room_change_to")));
         }
         journey.pressKey("Alt+1");
@@ -276,7 +276,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(uiText("stay_longer_until")));
         QVERIFY(journey.click(uiText("okLabel")));
         QVERIFY(journey.waitForTextGone(uiText("stay_longer_until")));
-        QTRY_COMPARE(stay(), "DK ST 291.00");
+        QTRY_COMPARE(savedStay(), "DK ST 291.00");
 
         // After a paid upgrade, moving back reduces the price.
         hotel.run("update room_no set room_sta = 'R' where code = '810'");
@@ -291,7 +291,7 @@ private Q_SLOTS:
             if (rmtype == QByteArray("SU")) // this question has no default; the second answer is selected
                 journey.pressKey("Right"), journey.pressKey("Right");
             journey.pressKey("Return");
-            QTRY_COMPARE(stay(), expectedStay);
+            QTRY_COMPARE(savedStay(), expectedStay);
             QVERIFY(journey.waitForTextGone(uiText("room_change_to")));
         }
     }
@@ -313,13 +313,13 @@ private Q_SLOTS:
         };
         const auto checkedInNotice = journey.uiText("stay_checked_in");
         QVERIFY(journey.logIn("lin"));
-        QVERIFY(openStay(journey, "702"));
+        QVERIFY(searchAndOpenStay(journey, "702"));
         hotel.run("update master_base set sta = 'X' where rmno = '702'");
         journey.pressKey("Alt+I");
         QVERIFY(journey.answerNotice(journey.uiText("okLabel")) && journey.waitForText(journey.uiText("re_in_live")));
         QVERIFY(journey.visibleTexts().filter(QString(checkedInNotice).remove("{0}")).isEmpty());
 
-        QVERIFY(openStay(journey, value(row, "rmno").toString()));
+        QVERIFY(searchAndOpenStay(journey, value(row, "rmno").toString()));
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
         journey.pressKey("Ctrl+A");
@@ -346,9 +346,9 @@ private Q_SLOTS:
         Journey journey("kinds-of-stay");
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(openStay(journey, "Lindq"));
+        QVERIFY(searchAndOpenStay(journey, "Lindq"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto stay = [&](const char *column) {
+        const auto savedStayField = [&](const char *column) {
             return hotel.cell("select " + QLatin1String(column) + " from master_base where rmno = '205' and sta = 'I'")
                 .toString();
         };
@@ -358,12 +358,12 @@ private Q_SLOTS:
         journey.takeScreenshot("group");
         journey.type("\n");
         QVERIFY(journey.waitForText(uiText("out_group")));
-        QVERIFY(stay("grp_accnt").toInt() > 0);
+        QVERIFY(savedStayField("grp_accnt").toInt() > 0);
         journey.takeScreenshot("in-group");
         QVERIFY(journey.click(uiText("out_group")));
         QVERIFY(journey.click(uiText("yesLabel")));
         QVERIFY(journey.focusField(uiText("room_rate_code_colon")));
-        QCOMPARE(stay("grp_accnt"), "0");
+        QCOMPARE(savedStayField("grp_accnt"), "0");
 
         journey.pressKey("Alt+5");
         journey.pressKey("Alt+D");
@@ -379,14 +379,14 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("Notice") &&
                 journey.waitForText(uiText("price_not_allow_beyond"))); // the limit is also displayed beside the field
         journey.takeScreenshot("day-use-limit");
-        QCOMPARE(stay("rsv_class"), "F");
+        QCOMPARE(savedStayField("rsv_class"), "F");
         journey.pressKey("Return");
         QVERIFY(journey.waitForText("136.00"));
         hotel.run("update master_base set remark = 'Late flight' where rmno = '205' and sta = 'I'"); // a colleague adds
                                                                                                      // a remark
         journey.type("\t\n");
-        QTRY_COMPARE(stay("rsv_class"), "D");
-        QCOMPARE(stay("remark"), "Late flight");
+        QTRY_COMPARE(savedStayField("rsv_class"), "D");
+        QCOMPARE(savedStayField("remark"), "Late flight");
         QVERIFY(journey.waitForText(uiText("hourroom")));
         journey.takeScreenshot("by-the-hour");
     }
@@ -441,13 +441,13 @@ private Q_SLOTS:
         hotel.run("update master_base set (rmno, master_id, rsv_id) = (select rmno, id, rsv_id from master_base where "
                   "rmno = '702') where rmno = '809'");
         // A second guest in the room, who stays longer.
-        const bool hasPartner = QByteArray(QTest::currentDataTag()).contains("partner");
-        if (hasPartner) {
+        const bool isRoomShared = QByteArray(QTest::currentDataTag()).contains("partner");
+        if (isRoomShared) {
             hotel.run("update master_base set (rmno, master_id) = ('205', 10005), dep = datetime(dep, '+9 days') where "
                       "rmno = '302'");
             hotel.run("update master_base set sta = ? where rmno = '205'", {stateBefore.first(1)});
         }
-        const auto currentState = [&] {
+        const auto currentStayState = [&] {
             return hotel.cell("select sta || rsv_class from master_base where rmno = ? order by id", {room}).toString();
         };
         const auto question = journey.uiText(questionKey.toLatin1()).section(u'{', 0, 0);
@@ -455,19 +455,19 @@ private Q_SLOTS:
             return journey.waitUntil([&] { return journey.visibleTexts().filter(question).isEmpty() != isVisible; });
         };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(openStay(journey, room));
+        QVERIFY(searchAndOpenStay(journey, room));
         QVERIFY(journey.click(journey.uiText(button.toLatin1())));
         if (button == "stay_day_use")
             QVERIFY(journey.waitForText("136.00") && journey.click(journey.uiText("okLabel")));
         QVERIFY(waitForQuestion(true));
-        if (room == "702" || hasPartner)
-            QVERIFY(journey.visibleTexts().filter(question).first().endsWith(hasPartner ? "\n张思远" : "\n赵小雨"));
+        if (room == "702" || isRoomShared)
+            QVERIFY(journey.visibleTexts().filter(question).first().endsWith(isRoomShared ? "\n张思远" : "\n赵小雨"));
         journey.takeScreenshot("asked");
         QTest::qWait(500); // a new question ignores keys for a moment
         journey.pressKey("Return");
         QVERIFY(waitForQuestion(false));
-        QCOMPARE(currentState(), stateBefore);
-        if (hasPartner) { // typing a letter doesn't confirm the question either
+        QCOMPARE(currentStayState(), stateBefore);
+        if (isRoomShared) { // typing a letter doesn't confirm the question either
             QVERIFY(journey.focusField(journey.uiText("room_rate_code_colon")));
             journey.type("DAY\t");
         } else if (button == "stay_day_use") {
@@ -476,7 +476,7 @@ private Q_SLOTS:
         }
         QVERIFY(journey.click(journey.uiText(button == "stay_day_use" ? "okLabel" : button.toLatin1())));
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
-        QTRY_COMPARE(currentState(), stateAfter);
+        QTRY_COMPARE(currentStayState(), stateAfter);
     }
 
     // At the end, a file is attached to the stay.
@@ -485,19 +485,19 @@ private Q_SLOTS:
         Journey journey("member-in-house");
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto cell = [&](const char *column, const char *from) {
+        const auto hotelCell = [&](const char *column, const char *from) {
             return hotel.cell(QStringLiteral("select %1 from %2").arg(QLatin1String(column), QLatin1String(from)))
                 .toString();
         };
         hotel.run("update master_base set dep = datetime(dep, '+1 day') where id = 10004");
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(openStay(journey, "204"));
+        QVERIFY(searchAndOpenStay(journey, "204"));
         journey.pressKey("Alt+Q");
         QVERIFY(journey.click("C8002"));
         journey.takeScreenshot("coupons");
         QVERIFY(journey.click(uiText("coupon_use")));
         QVERIFY(journey.waitForTextGone("C8002"));
-        QVERIFY(!cell("used", "coupon where coupon_no = 'C8002'").isEmpty());
+        QVERIFY(!hotelCell("used", "coupon where coupon_no = 'C8002'").isEmpty());
         journey.pressKey("Escape");
 
         QVERIFY(journey.click(uiText("list_mem_point_label")));
@@ -507,8 +507,9 @@ private Q_SLOTS:
         const auto question = uiText("points_pay_nights").replace("{0}", "M10004 赵建国").replace("{1}", "900000.00");
         QVERIFY(journey.waitForText(question));
         QVERIFY(journey.click(uiText("yesLabel")));
-        QTRY_COMPARE(cell("price", "night_price join business_day where rsv_src_id = 10004 and night = date(biz_date)"),
-                     "0");
+        QTRY_COMPARE(
+            hotelCell("price", "night_price join business_day where rsv_src_id = 10004 and night = date(biz_date)"),
+            "0");
 
         QFile letter(journey.folder.filePath("letter.txt"));
         QVERIFY(letter.open(QFile::WriteOnly));
@@ -519,7 +520,7 @@ private Q_SLOTS:
         journey.type(letter.fileName() + '\n');
         QVERIFY(journey.waitForText("letter.txt"));
         journey.takeScreenshot("files");
-        QTRY_COMPARE(cell("substr(extra_flag, 1, 1)", "master_base where id = 10004"), "1");
+        QTRY_COMPARE(hotelCell("substr(extra_flag, 1, 1)", "master_base where id = 10004"), "1");
     }
 
     // The market code of three rooms is changed at once.
@@ -528,7 +529,7 @@ private Q_SLOTS:
         Journey journey("party");
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(openStay(journey, "201"));
+        QVERIFY(searchAndOpenStay(journey, "201"));
         journey.pressKey("Alt+N");
         QVERIFY(journey.focusField(uiText("market")));
         journey.type("COR\t");
@@ -540,10 +541,10 @@ private Q_SLOTS:
 
         // Two guests want to stay longer, but only one room of their type is free.
         QVERIFY(journey.waitForTextGone(uiText("okLabel")));
-        const auto day = [](int days) { return QDate::currentDate().addDays(days).toString("yyyy-MM-dd"); };
+        const auto dateTextInDays = [](int days) { return QDate::currentDate().addDays(days).toString("yyyy-MM-dd"); };
         hotel.run("update rsv_src set rmtype = 'SK', rsv_arr_date = ?, rsv_dep_date = ?, rmnum = (select count(*) from "
                   "room_no where rmtype = 'SK') - 2 where accnt = 10124",
-                  {day(20), day(21)});
+                  {dateTextInDays(20), dateTextInDays(21)});
         journey.pressKey("Alt+5");
         QVERIFY(journey.click(uiText("linked_change")));
         QVERIFY(journey.focusField(uiText("leaving_colon")));
@@ -551,7 +552,9 @@ private Q_SLOTS:
         QVERIFY(journey.click(uiText("okLabel")));
         QVERIFY(journey.waitForText("803 郭建国: " + uiText("rmtype_full").replace("{0}", "SK")));
         const auto extendedStays = [&] {
-            return hotel.cell("select count(*) from master_base where link_id = 10001 and dep > ?", {day(21)}).toInt();
+            return hotel
+                .cell("select count(*) from master_base where link_id = 10001 and dep > ?", {dateTextInDays(21)})
+                .toInt();
         };
         QTRY_COMPARE(extendedStays(), 2);
         QVERIFY(journey.click(uiText("okLabel")));
@@ -578,7 +581,9 @@ private Q_SLOTS:
         Journey journey("over-booking-" + language, language);
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto limits = [&] { return hotel.cell("select group_concat(overbook_num) from rsv_limit").toString(); };
+        const auto overbookingLimits = [&] {
+            return hotel.cell("select group_concat(overbook_num) from rsv_limit").toString();
+        };
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F4");
         QVERIFY(journey.click(uiText("availability_limits")));
@@ -594,15 +599,15 @@ private Q_SLOTS:
         journey.takeScreenshot("limit");
         journey.type("\n");
         QVERIFY(journey.waitForTextGone(uiText("cancelLabel")));
-        QVERIFY(limits().startsWith("2,2,2,2"));
+        QVERIFY(overbookingLimits().startsWith("2,2,2,2"));
         QVERIFY(journey.waitForText("11.11%"));
         journey.takeScreenshot("limits");
         QVERIFY(journey.click(uiText("delete_label")));
         QVERIFY(journey.waitForText(uiText("end_date")));
         journey.takeScreenshot("delete");
-        const int sizeBefore = limits().size();
+        const int limitsLengthBefore = overbookingLimits().size();
         QVERIFY(journey.click(uiText("okLabel")));
-        QTRY_COMPARE(limits().size(), sizeBefore - 2);
+        QTRY_COMPARE(overbookingLimits().size(), limitsLengthBefore - 2);
 
         QVERIFY(journey.click(uiText("super_res_set")));
         QVERIFY(journey.waitForText(uiText("overbooking_house")));
@@ -670,7 +675,7 @@ private Q_SLOTS:
         Journey journey("linked-" + language, language);
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(openStay(journey, "Lindq"));
+        QVERIFY(searchAndOpenStay(journey, "Lindq"));
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField(uiText("address_colon")));
         journey.type("Low Road");

@@ -17,7 +17,7 @@ class GuestsJourney : public QObject
         journey.type("505\n");
         return journey.waitForText(journey.uiText("in_live"));
     }
-    static bool placeDocument(Journey &journey)
+    static bool putDocumentOnScanner(Journey &journey)
     {
         return QTest::qWaitFor([&] { return journey.simulateDevice("101", "lay"); });
     }
@@ -131,9 +131,9 @@ private Q_SLOTS:
         if (isLate)
             journey.sendHotelCommand("trouble?call=checkIn&kind=slow");
         else
-            QVERIFY(placeDocument(journey) && journey.waitForText("990101199005170220"));
+            QVERIFY(putDocumentOnScanner(journey) && journey.waitForText("990101199005170220"));
         QVERIFY(journey.click(journey.uiText("in_live")));
-        QVERIFY(isLate ? placeDocument(journey)
+        QVERIFY(isLate ? putDocumentOnScanner(journey)
                        : journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "505 周敏")));
         QTRY_COMPARE(hotel.cell("select id_no from master_guest where id = (select id " + room + " = 'I')"),
                      "990101199005170220");
@@ -152,9 +152,9 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QTRY_COMPARE(hotel.cell("select count(*)" + room + "= 'R'").toInt(), 2);
         journey.pressKey("Alt+5");
-        QVERIFY(placeDocument(journey) && journey.waitForText("990101199005170220"));
+        QVERIFY(putDocumentOnScanner(journey) && journey.waitForText("990101199005170220"));
         journey.sendHotelCommand("trouble?call=updateMaster&kind=slow");
-        QVERIFY(journey.click(journey.uiText("in_live")) && placeDocument(journey));
+        QVERIFY(journey.click(journey.uiText("in_live")) && putDocumentOnScanner(journey));
         const auto documentCount =
             "select count(*) from master_guest where id_no <> '' and id in (select id" + room + "= 'I')";
         QTRY_COMPARE(hotel.cell(documentCount).toInt(), 2);

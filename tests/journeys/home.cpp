@@ -88,11 +88,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("File &name:"));
         journey.takeScreenshot("save");
         journey.pressKey("Ctrl+A");
-        const auto path = journey.folder.filePath("guests");
-        journey.type(path + '\n');
-        QTRY_VERIFY(QFile::exists(path + ".csv"));
-        QFile guests(path + ".csv");
-        QVERIFY(guests.open(QFile::ReadOnly) && guests.readAll().contains("204,"));
+        const auto guestListPath = journey.folder.filePath("guests");
+        journey.type(guestListPath + '\n');
+        QTRY_VERIFY(QFile::exists(guestListPath + ".csv"));
+        QFile guestListFile(guestListPath + ".csv");
+        QVERIFY(guestListFile.open(QFile::ReadOnly) && guestListFile.readAll().contains("204,"));
     }
 
     void userLogsInByPhone()
@@ -106,8 +106,9 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("qr_no_user")));
         journey.type("meifang");
         QVERIFY(journey.waitForText("meifang") && journey.click("Log in by phone"));
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
-        QTRY_COMPARE(books.cell("select count(*) from scan").toInt(), 2); // the program requests the next QR code
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(hotelDatabase.cell("select count(*) from scan").toInt(),
+                     2); // the program requests the next QR code
         journey.sendHotelCommand("scan?status=scan");
         QVERIFY(journey.waitForText("Confirm the login on your phone."));
         journey.sendHotelCommand("scan?status=success&user_code=LIN&shift=2");
@@ -124,8 +125,8 @@ private Q_SLOTS:
         journey.sendHotelCommand("trouble?call=resource.xml&kind=stall");
         journey.restart();
         QVERIFY(journey.click("Log in by phone") && journey.waitForTextGone("User name"));
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
-        QTRY_COMPARE(books.cell("select count(*) from scan").toInt(), 1);
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        QTRY_COMPARE(hotelDatabase.cell("select count(*) from scan").toInt(), 1);
         journey.sendHotelCommand("scan?status=success&user_code=ZHOU&shift=2");
         QVERIFY(journey.waitForText("Logging in") && journey.click("Log in with a password"));
         journey.pressKey("Ctrl+A");

@@ -5,7 +5,7 @@ class LoginJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void logsInAndOut_data()
+    void homeOpensAfterLoginAndClosesAtLogout_data()
     {
         QTest::addColumn<QString>("refusal");
         QTest::addColumn<QString>("hotel");
@@ -20,7 +20,7 @@ private Q_SLOTS:
                                << "Lin Xiao"
                                << "Logging in";
     }
-    void logsInAndOut()
+    void homeOpensAfterLoginAndClosesAtLogout()
     {
         const QString language = QTest::currentDataTag();
         Journey journey("login-" + language, language);
@@ -95,7 +95,7 @@ private Q_SLOTS:
                 hotel.run(QStringLiteral("update %1 || ?").arg(table), {name});
         }
         const auto isTextVisible = [&](const char *name) { return !journey.visibleTexts().filter(name).isEmpty(); };
-        const auto showsOnlyDataOf = [&](const char *ownText, const char *otherText) {
+        const auto showsOnlyDataOfHotel = [&](const char *ownText, const char *otherText) {
             for (const auto *key : {"F4", "F7", "Esc", "Esc"}) {
                 journey.pressKey(key);
                 if (isTextVisible(otherText))
@@ -109,7 +109,7 @@ private Q_SLOTS:
             journey.pressKey("Return");
             return isSwitched && journey.waitForText("1.0.0");
         };
-        const auto printBill = [&](const QString &copies) {
+        const auto printBillWithCopies = [&](const QString &copies) {
             journey.pressKey("F1");
             journey.type("807\n");
             if (!journey.waitForText(journey.uiText("folio_post")))
@@ -120,14 +120,14 @@ private Q_SLOTS:
             return isDialogOpen && journey.waitForPrintConfirmation() && journey.click("Home");
         };
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(showsOnlyDataOf("of Nine", "of Ten"));
-        QVERIFY(printBill("3"));
+        QVERIFY(showsOnlyDataOfHotel("of Nine", "of Ten"));
+        QVERIFY(printBillWithCopies("3"));
         QVERIFY(switchToHotel("PRACTICE10"));
         QVERIFY(journey.logIn("zhou"));
-        QVERIFY(showsOnlyDataOf("of Ten", "of Nine"));
-        QVERIFY(printBill({}));
-        HotelDatabase books(journey.folder.filePath("other.db"));
-        QTRY_COMPARE(books.cell("select print_count from bill_print_log").toInt(), 1);
+        QVERIFY(showsOnlyDataOfHotel("of Ten", "of Nine"));
+        QVERIFY(printBillWithCopies({}));
+        HotelDatabase otherHotelDatabase(journey.folder.filePath("other.db"));
+        QTRY_COMPARE(otherHotelDatabase.cell("select print_count from bill_print_log").toInt(), 1);
         QVERIFY(switchToHotel("PRACTICE"));
         QVERIFY(journey.waitForText("Night"));
         QVERIFY(switchToHotel("PRACTICE10"));
@@ -138,12 +138,12 @@ private Q_SLOTS:
     {
         Journey journey("storage");
         QVERIFY(journey.waitForText("User name"));
-        const auto storage = journey.folder.path();
-        constexpr auto others = QFile::ReadGroup | QFile::ExeGroup | QFile::ReadOther | QFile::ExeOther;
-        QVERIFY(QFile::setPermissions(storage, QFile::permissions(storage) | others));
+        const auto storageFolder = journey.folder.path();
+        constexpr auto permissionsOfOthers = QFile::ReadGroup | QFile::ExeGroup | QFile::ReadOther | QFile::ExeOther;
+        QVERIFY(QFile::setPermissions(storageFolder, QFile::permissions(storageFolder) | permissionsOfOthers));
         journey.restart();
         QVERIFY(journey.waitForText("User name"));
-        QVERIFY(!(QFile::permissions(storage) & others));
+        QVERIFY(!(QFile::permissions(storageFolder) & permissionsOfOthers));
     }
 
     void loginScreenWorksWithoutServer()

@@ -42,7 +42,7 @@ private Q_SLOTS:
         QVERIFY(!journey.visibleTexts().filter("有快递在前台").isEmpty());
     }
 
-    void aPasswordIsChanged()
+    void changedPasswordIsAccepted()
     {
         Journey journey("password");
         QVERIFY(journey.waitForText("User name"));

@@ -167,10 +167,10 @@ private Q_SLOTS:
         journey.type("+\t50\t");
         journey.pressKey("Space");
         // The adjustment also applies to a second trade fair.
-        const auto again = QDate::currentDate().addDays(60).toString("yyyyMMdd");
+        const auto laterDay = QDate::currentDate().addDays(60).toString("yyyyMMdd");
         QVERIFY(journey.click(journey.uiText("rates_periods").replace("{0}", "0")));
         QVERIFY(journey.focusField(journey.uiText("begin_date")));
-        journey.type(again + '\t' + again + '\t');
+        journey.type(laterDay + '\t' + laterDay + '\t');
         QVERIFY(journey.click(journey.uiText("add_label")));
         QVERIFY(journey.click(journey.uiText("okLabel")));
         QVERIFY(journey.waitForText(journey.uiText("rates_periods").replace("{0}", "1")));
@@ -178,7 +178,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")));
         QVERIFY(journey.waitForText(journey.uiText("rates_adjust_sent")));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto price = [&](int day = 0) {
+        const auto savedPriceInDays = [&](int day = 0) {
             return hotel
                 .cell(
                     "select rate1 from code_ratecode_detail, business_day where code = 'WEEKEND' and rmtype = 'SK' and "
@@ -186,15 +186,15 @@ private Q_SLOTS:
                     {day})
                 .toInt();
         };
-        QCOMPARE(price(), 320);
+        QCOMPARE(savedPriceInDays(), 320);
         QVERIFY(journey.click(journey.uiText("rates_audit")));
         QVERIFY(journey.click("Trade fair"));
         journey.takeScreenshot("audit");
         QVERIFY(journey.click(journey.uiText("rates_pass")));
         QVERIFY(journey.waitForText("370"));
-        QCOMPARE(price(), 370);
-        QCOMPARE(price(59), 300);
-        QCOMPARE(price(60), 350);
+        QCOMPARE(savedPriceInDays(), 370);
+        QCOMPARE(savedPriceInDays(59), 300);
+        QCOMPARE(savedPriceInDays(60), 350);
 
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.focusField(journey.uiText("room_type_colon")));

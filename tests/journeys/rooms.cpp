@@ -12,22 +12,22 @@ private Q_SLOTS:
         QFETCH(QString, language);
         // Replaces the sound player to record the alarm sounds.
         const QTemporaryDir soundFolder;
-        QFile player(soundFolder.filePath("pw-play"));
-        QVERIFY(player.open(QFile::WriteOnly));
-        player.write("#!/bin/sh\nbasename $1 >> " + soundFolder.filePath("heard").toUtf8() + '\n');
-        player.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
-        player.close();
+        QFile fakeSoundPlayer(soundFolder.filePath("pw-play"));
+        QVERIFY(fakeSoundPlayer.open(QFile::WriteOnly));
+        fakeSoundPlayer.write("#!/bin/sh\nbasename $1 >> " + soundFolder.filePath("heard").toUtf8() + '\n');
+        fakeSoundPlayer.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+        fakeSoundPlayer.close();
         qputenv("PATH", soundFolder.path().toUtf8() + ":/usr/bin:/bin");
         Journey journey("rooms-" + language, language);
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F6");
-        const auto dirty = journey.uiText("dirtyName") + u' ';
-        QVERIFY(journey.waitForText(dirty + "11"));
+        const auto dirtyButtonPrefix = journey.uiText("dirtyName") + u' ';
+        QVERIFY(journey.waitForText(dirtyButtonPrefix + "11"));
         journey.takeScreenshot("board");
         QVERIFY(journey.click(journey.uiText("board_filter")));
         journey.takeScreenshot("filter");
-        const QString level = language == "en_US" ? "Gold" : "金卡";
-        QVERIFY(journey.click(level));
+        const QString goldLevelName = language == "en_US" ? "Gold" : "金卡";
+        QVERIFY(journey.click(goldLevelName));
         journey.takeScreenshot("card-level");
         QVERIFY(journey.click(journey.uiText("board_filter")));
 
@@ -36,7 +36,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("504,602"));
         journey.takeScreenshot("picked");
         journey.type("\n\n"); // Enter is pressed once more than necessary
-        QVERIFY(journey.waitForText(dirty + "9"));
+        QVERIFY(journey.waitForText(dirtyButtonPrefix + "9"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         QCOMPARE(hotel.cell("select count(*) from house_keeping_log where coalesce(house_keeper, '') = ''").toInt(), 2);
 
@@ -72,7 +72,7 @@ private Q_SLOTS:
 
         // Three key presses check a guest into a free room.
         journey.pressKey("F6");
-        QVERIFY(journey.waitForText(dirty + "9"));
+        QVERIFY(journey.waitForText(dirtyButtonPrefix + "9"));
         QVERIFY(journey.click(journey.uiText("quick_reg_model")));
         journey.type("504 ");
         QVERIFY(journey.waitForText("ST*1"));

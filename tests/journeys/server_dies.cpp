@@ -7,7 +7,7 @@ class ServerDiesJourney : public QObject
 {
     Q_OBJECT
 
-    const QString unreachable = "The hotel's server can't be reached. Check the network and try again.";
+    const QString unreachableServerText = "The hotel's server can't be reached. Check the network and try again.";
 
     // Restarts the hotel's server, which loses all sessions. The request that `nextKey` sends makes the program ask for
     // the password.
@@ -37,7 +37,7 @@ private Q_SLOTS:
         // The server is down during the search for a room.
         journey.stopHotel();
         journey.type("ST\t");
-        QVERIFY(journey.waitForText(unreachable));
+        QVERIFY(journey.waitForText(unreachableServerText));
         journey.takeScreenshot("room");
         // The server doesn't return the price of the night.
         const QString noPrice = "trouble?call=findRateCodeDetailByCodeRmtypeDate&kind=stall&times=9";
@@ -61,11 +61,11 @@ private Q_SLOTS:
 
         // The price is unknown, so the check-in is rejected.
         QVERIFY(journey.click("3. Market and sales"));
-        const auto isRefused = [&] {
+        const auto isCheckInRefused = [&] {
             journey.pressKey("Alt+S"); // saving waits while the price is being requested
             return journey.visibleTexts().contains("Enter a valid rate.");
         };
-        QVERIFY(QTest::qWaitFor(isRefused, 60000));
+        QVERIFY(QTest::qWaitFor(isCheckInRefused, 60000));
         journey.takeScreenshot("rate");
         journey.pressKey("Alt+2");
         QVERIFY(restartHotelAndLogIn(journey, "Alt+3"));
@@ -158,7 +158,7 @@ private Q_SLOTS:
         const auto reportedGuests = [&](const char *reason) {
             return hotel.cell("select group_concat(distinct accnt) from police_report where bizpoint = ?", {reason});
         };
-        const auto guest = [&](const char *name, const char *column) {
+        const auto savedGuestField = [&](const char *name, const char *column) {
             return hotel
                 .cell(QString("select %1 from master_base m join master_guest g on g.id = m.id where g.name = ? and "
                               "m.rmno = '306'")
@@ -190,20 +190,20 @@ private Q_SLOTS:
         journey.sendHotelCommand("trouble?call=checkIn&kind=stall");
         journey.pressKey("Alt+I");
         QVERIFY(journey.click("Yes"));
-        QTRY_COMPARE(guest("黄子轩", "sta"), "I");
+        QTRY_COMPARE(savedGuestField("黄子轩", "sta"), "I");
         journey.restart();
         QVERIFY(journey.logIn("lin"));
-        QTRY_COMPARE(reportedGuests("CHECKIN").toString(), guest("黄子轩", "m.id"));
+        QTRY_COMPARE(reportedGuests("CHECKIN").toString(), savedGuestField("黄子轩", "m.id"));
 
         // The guest shows another document.
         QVERIFY(openStay());
         QVERIFY(enterDocument("P7770001"));
         journey.sendHotelCommand("trouble?call=updateMaster&kind=stall");
         journey.pressKey("Alt+S");
-        QTRY_COMPARE(guest("黄子轩", "id_no"), "P7770001");
+        QTRY_COMPARE(savedGuestField("黄子轩", "id_no"), "P7770001");
         journey.restart();
         QVERIFY(journey.logIn("lin"));
-        QTRY_COMPARE(reportedGuests("GUESTCHGIN").toString(), guest("黄子轩", "m.id"));
+        QTRY_COMPARE(reportedGuests("GUESTCHGIN").toString(), savedGuestField("黄子轩", "m.id"));
 
         // A second guest is added and removed again.
         QVERIFY(openStay());
@@ -214,19 +214,19 @@ private Q_SLOTS:
         QVERIFY(journey.focusField("Nationality"));
         journey.type("GB\t");
         journey.pressKey("Alt+S");
-        QTRY_COMPARE(guest("Ben Able", "is_send"), "T");
+        QTRY_COMPARE(savedGuestField("Ben Able", "is_send"), "T");
         QVERIFY(journey.click("2"));
         journey.sendHotelCommand("trouble?call=deleteMaster&kind=stall");
         QVERIFY(journey.click("Delete"));
         QVERIFY(journey.click("Yes"));
-        QTRY_COMPARE(guest("Ben Able", "sta"), "D");
+        QTRY_COMPARE(savedGuestField("Ben Able", "sta"), "D");
         journey.restart();
         QVERIFY(journey.logIn("lin"));
-        const auto lastReport = [&] {
+        const auto lastPrintedReport = [&] {
             QFile report(journey.folder.filePath("prints/" + journey.printedFiles().constLast()));
             return report.open(QFile::ReadOnly) ? QString::fromUtf8(report.readAll()) : QString();
         };
-        QTRY_VERIFY(lastReport().contains("checkout\n" + guest("Ben Able", "m.id") + "\nBen Able"));
+        QTRY_VERIFY(lastPrintedReport().contains("checkout\n" + savedGuestField("Ben Able", "m.id") + "\nBen Able"));
     }
 };
 

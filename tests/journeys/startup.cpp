@@ -50,21 +50,22 @@ private Q_SLOTS:
     void postponedForcedUpdateIsInstalled()
     {
         QTemporaryDir updates;
-        const auto write = [&](const QString &name, const QByteArray &text) {
+        const auto writeUpdateFile = [&](const QString &name, const QByteArray &text) {
             QFile file(updates.filePath(name));
             QVERIFY(file.open(QFile::WriteOnly) && file.write(text) == text.size());
         };
-        write("resource.xml", "<files version='2' force='true'><file><name>en_US_local.xml</name><version>2</version>"
-                              "<dirname/><url>en_US_local.xml</url></file></files>");
-        write("en_US_local.xml", "<Strings><username>Staff code</username></Strings>");
+        writeUpdateFile("resource.xml",
+                        "<files version='2' force='true'><file><name>en_US_local.xml</name><version>2</version>"
+                        "<dirname/><url>en_US_local.xml</url></file></files>");
+        writeUpdateFile("en_US_local.xml", "<Strings><username>Staff code</username></Strings>");
 
         Journey journey("update", "en_US", Journey::Registered, {"--files", updates.path()});
-        const QString offer = "New resource files are ready to install.";
-        QVERIFY(journey.waitForText(offer));
+        const QString updateOfferText = "New resource files are ready to install.";
+        QVERIFY(journey.waitForText(updateOfferText));
         journey.takeScreenshot("offer");
         QVERIFY(journey.click("Cancel"));
         journey.type("lin\nmivo\n");
-        QVERIFY(journey.waitForText(offer));
+        QVERIFY(journey.waitForText(updateOfferText));
         QVERIFY(journey.click("Cancel"));
         QVERIFY(journey.waitForText("This update is needed before you can log in."));
         journey.takeScreenshot("refused");
@@ -109,11 +110,11 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("Enter your password to unlock."));
         journey.type("P7001234\t\n"); // the user types without looking at the screen
         // A slow program may have taken the keys above for a wrong password, so the second attempt may be necessary.
-        const auto tryToUnlock = [&] {
+        const auto enterPasswordAndCheckLock = [&] {
             journey.type("mivo\n");
             return QTest::qWaitFor([&] { return !journey.visibleTexts().contains("Screen lock"); }, 10000);
         };
-        QVERIFY(tryToUnlock() || tryToUnlock());
+        QVERIFY(enterPasswordAndCheckLock() || enterPasswordAndCheckLock());
         journey.takeScreenshot("unlocked");
         for (const auto *typed : {"3", "DK"})
             QVERIFY2(journey.waitForText(typed), typed);

@@ -7,7 +7,7 @@
 
 namespace {
 
-QString plain(QString text)
+QString removeMnemonic(QString text)
 {
     static const QRegularExpression mnemonic("&(?!&)");
     return text.remove(mnemonic);
@@ -22,7 +22,7 @@ QStringList visibleTextsOf(const QWidget *widget)
         return {isHtml ? QTextDocumentFragment::fromHtml(label->text()).toPlainText() : label->text()};
     }
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
-        return {plain(button->text()), button->toolTip()};
+        return {removeMnemonic(button->text()), button->toolTip()};
     if (const auto *field = qobject_cast<const QLineEdit *>(widget))
         return {field->displayText(), field->placeholderText()};
     if (const auto *area = qobject_cast<const QPlainTextEdit *>(widget))
@@ -56,10 +56,10 @@ QList<QWidget *> visibleWidgets()
     return result;
 }
 
-bool isOnTop(QWidget *widget)
+bool isUncovered(QWidget *widget)
 {
-    const auto *hit = widget->window()->childAt(widget->mapTo(widget->window(), widget->rect().center()));
-    return hit && (hit == widget || widget->isAncestorOf(hit));
+    const auto *topmostWidget = widget->window()->childAt(widget->mapTo(widget->window(), widget->rect().center()));
+    return topmostWidget && (topmostWidget == widget || widget->isAncestorOf(topmostWidget));
 }
 
 bool isInFocusedPanel(const QWidget *widget)
@@ -75,7 +75,7 @@ bool isInFocusedPanel(const QWidget *widget)
 QWidget *findWidgetByText(const QString &text)
 {
     QWidget *found = nullptr;
-    std::tuple<int, int, int> best;
+    std::tuple<int, int, int> bestPlace;
     for (auto *widget : visibleWidgets()) {
         // A question may have more lines than the text that is searched.
         if (std::ranges::none_of(visibleTextsOf(widget), [&](const QString &visible) {
@@ -83,12 +83,12 @@ QWidget *findWidgetByText(const QString &text)
             }))
             continue;
         const int rank =
-            4 * isInFocusedPanel(widget) + 2 * isOnTop(widget) + bool(qobject_cast<QAbstractButton *>(widget));
+            4 * isInFocusedPanel(widget) + 2 * isUncovered(widget) + bool(qobject_cast<QAbstractButton *>(widget));
         const auto at = widget->mapToGlobal(QPoint());
         const std::tuple place(rank, -at.y(), -at.x());
-        if (!found || place > best) {
+        if (!found || place > bestPlace) {
             found = widget;
-            best = place;
+            bestPlace = place;
         }
     }
     return found;
@@ -96,35 +96,36 @@ QWidget *findWidgetByText(const QString &text)
 
 // Runs `press`, which sends a key or a click, and returns whether the event reaches the target. Returns false while the
 // program holds back input because it waits for the hotel.
-bool isDelivered(QObject *target, QEvent::Type type, const std::function<void()> &press, int timeoutMs = 0)
+bool sendAndCheckDelivery(QObject *target, QEvent::Type type, const std::function<void()> &press, int timeoutMs = 0)
 {
-    struct Presses : QObject
+    struct EventRecorder : QObject
     {
         bool eventFilter(QObject *, QEvent *event) override
         {
-            arrived |= event->type() == type;
+            hasArrived |= event->type() == type;
             return false;
         }
         QEvent::Type type;
-        bool arrived = false;
+        bool hasArrived = false;
     } presses;
     presses.type = type;
     target->installEventFilter(&presses);
     press();
-    return presses.arrived || (timeoutMs > 0 && QTest::qWaitFor([&] { return presses.arrived; }, timeoutMs));
+    return presses.hasArrived || (timeoutMs > 0 && QTest::qWaitFor([&] { return presses.hasArrived; }, timeoutMs));
 }
 
 // Whether all earlier keys are processed and the program accepts the next one. To find out, sends a key that has no
 // effect.
 bool acceptsKeys(QWindow *window)
 {
-    return isDelivered(window, QEvent::KeyPress,
-                       [&] { QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(), Qt::NoModifier); });
+    return sendAndCheckDelivery(window, QEvent::KeyPress, [&] {
+        QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, QString(), Qt::NoModifier);
+    });
 }
 
 // Clicks the widget at the first of the positions that isn't covered by another widget. Returns false if the widget is
 // disabled, or if earlier keys are still pending.
-bool click(const QPointer<QWidget> &widget, const QList<QPoint> &places)
+bool click(const QPointer<QWidget> &widget, const QList<QPoint> &positions)
 {
     // Give a new drop-down list the time that a user needs to read it.
     for (const auto *part = widget.data(); part; part = part->parentWidget())
@@ -137,23 +138,23 @@ bool click(const QPointer<QWidget> &widget, const QList<QPoint> &places)
     for (auto *parent = widget->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent); area && area->widget()->isAncestorOf(widget))
             area->ensureWidgetVisible(widget, 0, 0);
-    const auto isFree = [widget](QPoint place) {
+    const auto isPositionUncovered = [widget](QPoint place) {
         const auto *hit = widget->window()->childAt(widget->mapTo(widget->window(), place));
         return hit && (hit == widget || widget->isAncestorOf(hit) ||
                        (widget->testAttribute(Qt::WA_TransparentForMouseEvents) && hit->isAncestorOf(widget)));
     };
-    const auto place = std::find_if(places.begin(), places.end(), isFree);
-    if (place == places.end() || !widget->isEnabled())
+    const auto clickPosition = std::find_if(positions.begin(), positions.end(), isPositionUncovered);
+    if (clickPosition == positions.end() || !widget->isEnabled())
         return false;
     auto *window = widget->window()->windowHandle();
     // A click behind pending keys would be delivered later, but the test would already click again.
     if (window->type() != Qt::Tool && !acceptsKeys(window))
         return false;
-    const auto at = widget->mapTo(widget->window(), *place);
+    const auto at = widget->mapTo(widget->window(), *clickPosition);
     auto *target = widget->window()->childAt(at);
     const auto press = [&] { QTest::mouseClick(window, Qt::LeftButton, {}, at); };
     // While a screen is opening, the program delivers the click later.
-    return target && isDelivered(target, QEvent::MouseButtonPress, press, 2000);
+    return target && sendAndCheckDelivery(target, QEvent::MouseButtonPress, press, 2000);
 }
 
 // Returns the caption of the field that has the focus: its accessible name, or the text to its left.
@@ -168,14 +169,14 @@ QString focusedFieldCaption()
             return named->accessibleName();
     const auto at = field->mapToGlobal(QPoint(0, field->height() / 2));
     QString caption;
-    int nearest = 400;
+    int nearestDistance = 400;
     for (auto *widget : visibleWidgets())
         // A temporary error message of another field may be nearer.
         if (auto *label = qobject_cast<QLabel *>(widget); label && label->property("styleClass") != "errorTip") {
-            const QRect area(label->mapToGlobal(QPoint()), label->size());
-            if (area.top() <= at.y() && area.bottom() >= at.y() && area.right() <= at.x() &&
-                at.x() - area.right() < nearest) {
-                nearest = at.x() - area.right();
+            const QRect labelArea(label->mapToGlobal(QPoint()), label->size());
+            if (labelArea.top() <= at.y() && labelArea.bottom() >= at.y() && labelArea.right() <= at.x() &&
+                at.x() - labelArea.right() < nearestDistance) {
+                nearestDistance = at.x() - labelArea.right();
                 caption = label->text();
             }
         }
@@ -187,14 +188,14 @@ bool drawSignature()
     for (auto *widget : visibleWidgets())
         if (widget->inherits("SignatureField")) {
             auto *window = widget->window()->windowHandle();
-            const auto place = [widget](int step) {
+            const auto strokePoint = [widget](int step) {
                 const auto x = widget->width() * (step + 2) / 24, y = widget->height() * (step % 4 < 2 ? 2 : 4) / 6;
                 return widget->mapTo(widget->window(), QPoint(x, y));
             };
-            QTest::mousePress(window, Qt::LeftButton, {}, place(0));
+            QTest::mousePress(window, Qt::LeftButton, {}, strokePoint(0));
             for (int step = 1; step < 20; ++step)
-                QTest::mouseMove(window, place(step));
-            QTest::mouseRelease(window, Qt::LeftButton, {}, place(19));
+                QTest::mouseMove(window, strokePoint(step));
+            QTest::mouseRelease(window, Qt::LeftButton, {}, strokePoint(19));
             return true;
         }
     return false;

@@ -12,24 +12,24 @@
 
 namespace {
 
-struct Sent
+struct SaveRequest
 {
-    CellValue figure;
+    CellValue editedCell;
     Callback<> stored;
     Callback<Fault> failed;
 };
-QList<Sent> sent;
+QList<SaveRequest> sentRequests;
 
-void store(const CellValue &figure, const Callback<> &stored)
+void recordSaveRequest(const CellValue &figure, const Callback<> &stored)
 {
-    sent += {figure, stored, BackgroundScope::current()->onFailure};
+    sentRequests += {figure, stored, BackgroundScope::current()->onFailure};
 }
 
 QVariant concurrentValue; // a colleague's value of the same cell
 
-void find(const CellValue &, const Callback<QVariant> &now) { now(concurrentValue); }
+void returnColleaguesValue(const CellValue &, const Callback<QVariant> &now) { now(concurrentValue); }
 
-QVariantMap item(const QString &code, const QString &january, const QString &february)
+QVariantMap createBudgetRow(const QString &code, const QString &january, const QString &february)
 {
     return {{"code", code}, {"value1", january}, {"value2", february}};
 }
@@ -43,7 +43,7 @@ class AutoSaveSheetTest : public QObject
 
     std::unique_ptr<AutoSaveSheet> sheet;
     QStringList loadedYears;
-    std::optional<ListCallback> answer;
+    std::optional<ListCallback> pendingLoadCallback;
 
     static void type(const QString &text)
     {
@@ -53,38 +53,38 @@ class AutoSaveSheetTest : public QObject
             else
                 QTest::keyClick(QApplication::focusWidget(), letter.toLatin1());
     }
-    static QString requestText(const Sent &request)
+    static QString requestText(const SaveRequest &request)
     {
-        return request.figure.sheet + ' ' + request.figure.name + ' ' +
-               value(request.figure.row, request.figure.field).toString();
+        return request.editedCell.sheet + ' ' + request.editedCell.name + ' ' +
+               value(request.editedCell.row, request.editedCell.field).toString();
     }
-    QString shown() const
+    QString shownValues() const
     {
         QStringList texts;
         for (const auto &row : sheet->rows())
             texts += value(row, "value1").toString() + ' ' + value(row, "value2").toString();
         return texts.join(", ");
     }
-    static Fault fault(Fault::Kind kind)
+    static Fault createFault(Fault::Kind kind)
     {
         Fault fault;
         fault.kind = kind;
         return fault;
     }
 
-    void open(bool isRowRecord)
+    void openSheet(bool isRowRecord)
     {
         sheet = std::make_unique<AutoSaveSheet>(AutoSaveSheet::Table{
             .source =
                 [this](const QString &year, const ListCallback &show) {
                     loadedYears += year;
-                    answer = show;
+                    pendingLoadCallback = show;
                 },
             .identity = "code",
             .nameColumns = {{"code", "code", 80}},
             .valueColumns = {{"value1", "Jan"}, {"value2", "Feb"}},
-            .save = store,
-            .fetchCurrent = find,
+            .save = recordSaveRequest,
+            .fetchCurrent = returnColleaguesValue,
             .isRecordPerRow = isRowRecord,
             .lockReason =
                 [](const QVariant &row, const QByteArray &field) {
@@ -94,27 +94,28 @@ class AutoSaveSheetTest : public QObject
         sheet->show();
         QVERIFY(QTest::qWaitForWindowActive(sheet.get()));
         sheet->load("2026");
-        (*answer)({item("ROOMS", "10.00", "20.00"), item("FOOD", "1.00", "2.00"), item("SUM", "", "")});
+        (*pendingLoadCallback)({createBudgetRow("ROOMS", "10.00", "20.00"), createBudgetRow("FOOD", "1.00", "2.00"),
+                                createBudgetRow("SUM", "", "")});
         sheet->setFocus();
     }
 
 private Q_SLOTS:
-    void init() { open(false); }
+    void init() { openSheet(false); }
     void cleanup()
     {
         sheet.reset();
-        answer.reset();
-        sent.clear();
+        pendingLoadCallback.reset();
+        sentRequests.clear();
         concurrentValue.clear();
     }
 
     void valuesAreSavedOneByOne()
     {
         type("11\n20\n12.5\t-1\n");
-        QCOMPARE(shown(), "11.00 20.00, 12.50 2.00,  ");
-        QCOMPARE(sent.size(), 2); // unchanged and negative figures aren't sent
-        QCOMPARE(requestText(sent[0]), "2026 ROOMS Jan 11.00");
-        QCOMPARE(requestText(sent[1]), "2026 FOOD Jan 12.50");
+        QCOMPARE(shownValues(), "11.00 20.00, 12.50 2.00,  ");
+        QCOMPARE(sentRequests.size(), 2); // unchanged and negative figures aren't sent
+        QCOMPARE(requestText(sentRequests[0]), "2026 ROOMS Jan 11.00");
+        QCOMPARE(requestText(sentRequests[1]), "2026 FOOD Jan 12.50");
     }
 
     void lastTypedValueWins()
@@ -122,17 +123,17 @@ private Q_SLOTS:
         type("11\n");
         QTest::keyClick(sheet.get(), Qt::Key_Left);
         type("12\n");
-        QCOMPARE(sent.size(), 1);
-        sent[0].failed(fault(Fault::Business));
-        QCOMPARE(sent.size(), 2);
-        QCOMPARE(requestText(sent[1]), "2026 ROOMS Jan 12.00");
-        sent[1].stored();
-        QCOMPARE(shown(), "12.00 20.00, 1.00 2.00,  ");
+        QCOMPARE(sentRequests.size(), 1);
+        sentRequests[0].failed(createFault(Fault::Business));
+        QCOMPARE(sentRequests.size(), 2);
+        QCOMPARE(requestText(sentRequests[1]), "2026 ROOMS Jan 12.00");
+        sentRequests[1].stored();
+        QCOMPARE(shownValues(), "12.00 20.00, 1.00 2.00,  ");
     }
 
     void conflictingValueNeedsConfirmation()
     {
-        const auto answer = [this](const char *key) {
+        const auto answerConflict = [this](const char *key) {
             const auto *question = sheet->findChild<TheAlert *>();
             QVERIFY(question);
             QTRY_VERIFY(!question->visibleRegion().isEmpty());
@@ -143,18 +144,18 @@ private Q_SLOTS:
         };
         concurrentValue = "15.00";
         type("11\n");
-        answer("noLabel");
-        QVERIFY(sent.isEmpty());
-        QCOMPARE(shown(), "15.00 20.00, 1.00 2.00,  ");
+        answerConflict("noLabel");
+        QVERIFY(sentRequests.isEmpty());
+        QCOMPARE(shownValues(), "15.00 20.00, 1.00 2.00,  ");
         QVERIFY(currentToast()); // the toast stays until the next figure is typed
 
         concurrentValue = "16.00";
         sheet->setFocus();
         sheet->setCurrentIndex(sheet->model()->index(0, 1));
         type("12\n");
-        answer("yesLabel");
-        QCOMPARE(sent.size(), 1);
-        QCOMPARE(requestText(sent[0]), "2026 ROOMS Jan 12.00");
+        answerConflict("yesLabel");
+        QCOMPARE(sentRequests.size(), 1);
+        QCOMPARE(requestText(sentRequests[0]), "2026 ROOMS Jan 12.00");
         QVERIFY(!currentToast());
     }
 
@@ -162,13 +163,13 @@ private Q_SLOTS:
     void valuesOfOneRecordAreSentInSequence()
     {
         cleanup();
-        open(true);
+        openSheet(true);
         type("11\n21\n12\n");
-        QCOMPARE(sent.size(), 2);
-        QCOMPARE(requestText(sent[1]), "2026 FOOD Jan 12.00");
-        sent[0].failed(fault(Fault::Business));
-        QCOMPARE(requestText(sent.value(2)), "2026 ROOMS Feb 21.00");
-        QCOMPARE(shown(), "10.00 21.00, 12.00 2.00,  ");
+        QCOMPARE(sentRequests.size(), 2);
+        QCOMPARE(requestText(sentRequests[1]), "2026 FOOD Jan 12.00");
+        sentRequests[0].failed(createFault(Fault::Business));
+        QCOMPARE(requestText(sentRequests.value(2)), "2026 ROOMS Feb 21.00");
+        QCOMPARE(shownValues(), "10.00 21.00, 12.00 2.00,  ");
     }
 
     void refusedValueIsReverted()
@@ -177,35 +178,35 @@ private Q_SLOTS:
         QVariantList rows;
         sheet->notifyWhenSaved({this, [&](const QVariantList &stored) { rows = stored; }});
         sheet.reset(); // the sheet is already closed
-        sent[1].failed(fault(Fault::Business));
+        sentRequests[1].failed(createFault(Fault::Business));
         QVERIFY(rows.isEmpty());
-        sent[0].stored();
+        sentRequests[0].stored();
         QCOMPARE(value(rows.value(0), "value1"), "11.00");
         QCOMPARE(value(rows.value(0), "value2"), "20.00");
     }
 
     void reloadKeepsPendingValues()
     {
-        const QVariantList old{item("ROOMS", "10.00", "20.00"), item("FOOD", "1.00", "2.00")};
+        const QVariantList old{createBudgetRow("ROOMS", "10.00", "20.00"), createBudgetRow("FOOD", "1.00", "2.00")};
         type("11\n21\n3");
         sheet->reload();
-        sent[0].stored(); // the figure is stored while the reload is pending
-        (*answer)(old);
+        sentRequests[0].stored(); // the figure is stored while the reload is pending
+        (*pendingLoadCallback)(old);
         type("0\n"); // the cell is still being edited
-        QCOMPARE(shown(), "11.00 21.00, 30.00 2.00");
+        QCOMPARE(shownValues(), "11.00 21.00, 30.00 2.00");
         // Another year has its own figures. The first year keeps its pending figures, but not the invalid one.
         type("5o");
         QApplication::focusWidget()->clearFocus();
         sheet->load("2027");
-        QCOMPARE(shown(), "");
-        (*answer)(old);
-        QCOMPARE(shown(), "10.00 20.00, 1.00 2.00");
+        QCOMPARE(shownValues(), "");
+        (*pendingLoadCallback)(old);
+        QCOMPARE(shownValues(), "10.00 20.00, 1.00 2.00");
         sheet->load("2026");
-        (*answer)(old);
-        QCOMPARE(shown(), "10.00 21.00, 30.00 2.00");
+        (*pendingLoadCallback)(old);
+        QCOMPARE(shownValues(), "10.00 21.00, 30.00 2.00");
         // After a timeout, only a reload shows whether the figure was stored.
         loadedYears.clear();
-        sent[1].failed(fault(Fault::TimedOut));
+        sentRequests[1].failed(createFault(Fault::TimedOut));
         QCOMPARE(loadedYears, QStringList("2026"));
     }
 
@@ -215,8 +216,8 @@ private Q_SLOTS:
         sheet->setFocus();
         QTRY_VERIFY(!sheet->hasFocus());
         type("50\n");
-        QCOMPARE(sent.size(), 1);
-        QCOMPARE(requestText(sent[0]), "2026 ROOMS Jan 50.00");
+        QCOMPARE(sentRequests.size(), 1);
+        QCOMPARE(requestText(sentRequests[0]), "2026 ROOMS Jan 50.00");
     }
 
     void readOnlyCellNamesReason()
@@ -225,7 +226,7 @@ private Q_SLOTS:
         sheet->setCurrentIndex(sheet->model()->index(2, 2));
         type("12");
         QCOMPARE(refused.size(), 2);
-        QVERIFY(sent.isEmpty());
+        QVERIFY(sentRequests.isEmpty());
         QCOMPARE(sheet->currentIndex().row(), 2);
     }
 

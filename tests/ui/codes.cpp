@@ -19,26 +19,27 @@
 
 namespace {
 
-QVariantMap row(const char *code, const char *descript, const char *english)
+QVariantMap createCodeRow(const char *code, const char *descript, const char *english)
 {
     return {{"code", code}, {"descript", descript}, {"descriptEn", english}};
 }
 
 // "AB" comes after "ABC", and "Rack" is the beginning of a description, not of a code.
-const QVariantList rates{row("ABC", "早餐", "Advance"), row("AB", "门市", "Rack rate"), row("RA2", "代理", "Agent"),
-                         row("XX", "单语", "")};
+const QVariantList rateCodeRows{createCodeRow("ABC", "早餐", "Advance"), createCodeRow("AB", "门市", "Rack rate"),
+                                createCodeRow("RA2", "代理", "Agent"), createCodeRow("XX", "单语", "")};
 
-QVariantList payments()
+QVariantList createPaymentRows()
 {
-    auto cards = row("CC", "银行卡", "Bank cards");
-    cards["children"] = QVariantList{row("9100", "国内卡", "Domestic"), row("9110", "国外卡", "Foreign")};
-    return {row("CA", "现金", "Cash"), cards};
+    auto bankCardCategory = createCodeRow("CC", "银行卡", "Bank cards");
+    bankCardCategory["children"] =
+        QVariantList{createCodeRow("9100", "国内卡", "Domestic"), createCodeRow("9110", "国外卡", "Foreign")};
+    return {createCodeRow("CA", "现金", "Cash"), bankCardCategory};
 }
 
-const QVariantList guests{QVariantMap{{"id", 1024}, {"name", "林晓雯"}}, QVariantMap{{"id", 1030}, {"name", "Lin"}}};
+const QVariantList guestRows{QVariantMap{{"id", 1024}, {"name", "林晓雯"}}, QVariantMap{{"id", 1030}, {"name", "Lin"}}};
 
-const QVariantList accounts{QVariantMap{{"accnt", 7}, {"name", "Lin"}}};
-const QVariantList hourly{QVariantMap{{"rmtype", "TWN"}, {"descriptEn", "Twin"}}};
+const QVariantList accountRows{QVariantMap{{"accnt", 7}, {"name", "Lin"}}};
+const QVariantList hourlyRateRows{QVariantMap{{"rmtype", "TWN"}, {"descriptEn", "Twin"}}};
 
 // Without a user action, the focus would stay in a field in which the user has typed.
 void focusField(QWidget *field, Qt::FocusReason reason = Qt::OtherFocusReason)
@@ -48,9 +49,9 @@ void focusField(QWidget *field, Qt::FocusReason reason = Qt::OtherFocusReason)
 }
 
 // A code field between two other fields. Records the signals of the code field.
-struct Screen : OCContainer
+struct CodeFieldScreen : OCContainer
 {
-    explicit Screen(const CodeList &list, const SuggestSource &source = {})
+    explicit CodeFieldScreen(const CodeList &list, const SuggestSource &source = {})
         : field(new SuggestDataInput(list, source))
         , before(new QLineEdit)
         , after(new QLineEdit)
@@ -73,15 +74,15 @@ struct Screen : OCContainer
     }
 
     // Letters are typed, other characters stand for keys, and "*" clicks the current row of the list.
-    void press(const QString &keys)
+    void pressKeys(const QString &keys)
     {
-        static const QHash<QChar, Qt::Key> special{
+        static const QHash<QChar, Qt::Key> keyByCharacter{
             {u'>', Qt::Key_Tab},    {u'\n', Qt::Key_Return}, {u'^', Qt::Key_Up},        {u'v', Qt::Key_Down},
             {u'!', Qt::Key_Escape}, {u'?', Qt::Key_F1},      {u'<', Qt::Key_Backspace}, {u'~', Qt::Key_Backtab}};
         for (const auto key : keys) {
             auto *target = focusWidget();
-            if (special.contains(key))
-                QTest::keyClick(target, special[key]);
+            if (keyByCharacter.contains(key))
+                QTest::keyClick(target, keyByCharacter[key]);
             else if (key == u'*')
                 click(field->panel()->findChild<QTableView *>()->currentIndex().row());
             else if (key.unicode() < 128)
@@ -115,72 +116,80 @@ private Q_SLOTS:
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("description");
         QTest::addColumn<QString>("emittedSignals"); // signals: "!" value changed, "." focus left
-        const auto add = [](const char *name, const CodeList &list, const QVariantList &rows, const char *start,
-                            const char *keys, const char *text, const char *description, const char *emittedSignals) {
+        const auto addCase = [](const char *name, const CodeList &list, const QVariantList &rows, const char *start,
+                                const char *keys, const char *text, const char *description,
+                                const char *emittedSignals) {
             QTest::newRow(name) << &list << rows << start << keys << text << description << emittedSignals;
         };
-        const auto rate = [&](const char *name, const char *start, const char *keys, const char *text,
-                              const char *description, const char *emittedSignals) {
-            add(name, SuggestRateCode, rates, start, keys, text, description, emittedSignals);
+        const auto addRateCodeCase = [&](const char *name, const char *start, const char *keys, const char *text,
+                                         const char *description, const char *emittedSignals) {
+            addCase(name, SuggestRateCode, rateCodeRows, start, keys, text, description, emittedSignals);
         };
-        rate("untouched", "AB", ">", "AB", "Rack rate", ".");
-        rate("untouched, with Enter", "", "\n>", "", "", ".");
-        rate("untouched and unknown", "OLD", "\n>", "OLD", "", ".");
-        rate("exact code before an earlier match", "", "ab\n", "AB", "Rack rate", "!.");
-        rate("full-width letters", "", "ａｂ>", "AB", "Rack rate", "!.");
-        rate("exact, left with Tab", "", "ab>", "AB", "Rack rate", "!.");
-        rate("beginning of a code", "", "ra2\n", "RA2", "Agent", "!.");
-        rate("beginning of a description", "", "rack\n", "AB", "Rack rate", "!.");
-        rate("Tab doesn't complete a beginning", "AB", "ra>", "AB", "Rack rate", ".");
-        rate("Tab accepts a complete name", "AB", "agent>", "RA2", "Agent", "!.");
-        rate("unknown, with Enter", "AB", "zz\n>", "AB", "Rack rate", ".");
-        rate("refused by Enter, typed again", "AB", "zz\nra2>", "RA2", "Agent", "!.");
-        rate("refused with the list closed", "AB", "zz!\nra2>", "RA2", "Agent", "!.");
-        rate("arrows and Enter", "", "vvv^\n", "AB", "Rack rate", "!.");
-        rate("arrows and Tab select nothing", "AB", "vv>", "AB", "Rack rate", ".");
-        rate("the same code again", "AB", "ab\n", "AB", "Rack rate", ".");
-        rate("Esc closes, typing opens", "", "!a!b?\n", "AB", "Rack rate", "!.");
-        rate("Esc closes, Down opens", "AB", "!vv\n", "RA2", "Agent", "!.");
-        rate("cleared", "AB", "<>", "", "", "!.");
-        rate("shown in the other language", "", "xx>", "XX", "单语", "!.");
-        const auto several = [&](const char *name, const char *start, const char *keys, const char *text,
-                                 const char *description, const char *emittedSignals) {
-            add(name, SuggestMultCodeDescript, rates, start, keys, text, description, emittedSignals);
+        addRateCodeCase("untouched", "AB", ">", "AB", "Rack rate", ".");
+        addRateCodeCase("untouched, with Enter", "", "\n>", "", "", ".");
+        addRateCodeCase("untouched and unknown", "OLD", "\n>", "OLD", "", ".");
+        addRateCodeCase("exact code before an earlier match", "", "ab\n", "AB", "Rack rate", "!.");
+        addRateCodeCase("full-width letters", "", "ａｂ>", "AB", "Rack rate", "!.");
+        addRateCodeCase("exact, left with Tab", "", "ab>", "AB", "Rack rate", "!.");
+        addRateCodeCase("beginning of a code", "", "ra2\n", "RA2", "Agent", "!.");
+        addRateCodeCase("beginning of a description", "", "rack\n", "AB", "Rack rate", "!.");
+        addRateCodeCase("Tab doesn't complete a beginning", "AB", "ra>", "AB", "Rack rate", ".");
+        addRateCodeCase("Tab accepts a complete name", "AB", "agent>", "RA2", "Agent", "!.");
+        addRateCodeCase("unknown, with Enter", "AB", "zz\n>", "AB", "Rack rate", ".");
+        addRateCodeCase("refused by Enter, typed again", "AB", "zz\nra2>", "RA2", "Agent", "!.");
+        addRateCodeCase("refused with the list closed", "AB", "zz!\nra2>", "RA2", "Agent", "!.");
+        addRateCodeCase("arrows and Enter", "", "vvv^\n", "AB", "Rack rate", "!.");
+        addRateCodeCase("arrows and Tab select nothing", "AB", "vv>", "AB", "Rack rate", ".");
+        addRateCodeCase("the same code again", "AB", "ab\n", "AB", "Rack rate", ".");
+        addRateCodeCase("Esc closes, typing opens", "", "!a!b?\n", "AB", "Rack rate", "!.");
+        addRateCodeCase("Esc closes, Down opens", "AB", "!vv\n", "RA2", "Agent", "!.");
+        addRateCodeCase("cleared", "AB", "<>", "", "", "!.");
+        addRateCodeCase("shown in the other language", "", "xx>", "XX", "单语", "!.");
+        const auto addMultipleCodesCase = [&](const char *name, const char *start, const char *keys, const char *text,
+                                              const char *description, const char *emittedSignals) {
+            addCase(name, SuggestMultCodeDescript, rateCodeRows, start, keys, text, description, emittedSignals);
         };
-        several("several with a blank", "", "ab, ra2>", "AB,RA2", "Rack rate,Agent", "!.");
-        several("several, one unknown", "", "ab,zz>", "ab,zz", "Rack rate", "!.");
-        several("a blank at the end", "", "ab \n", "AB", "Rack rate", "!.");
-        several("arrows alone select nothing", "", "vv \n", "AB", "Rack rate", "!.");
-        several("arrows and Space add one", "AB", "v \n", "AB,RA2", "Rack rate,Agent", "!.");
-        several("selection is kept when the field is left", "AB", "v >", "AB,RA2", "Rack rate,Agent", "!.");
-        several("disabled code is kept", "OLD,AB", "v >", "AB,RA2,OLD", "Rack rate,Agent", "!.");
-        several("selection is dropped after Esc", "AB", "v !>", "AB", "Rack rate", ".");
-        add("payment in a category", SuggestAdvancedPayMent, payments(), "", "911\n", "9110", "Foreign", "!.");
-        add("a category opens", SuggestAdvancedPayMent, payments(), "", "vv\nv\n", "9100", "Domestic", "!.");
-        add("a code after its category", SuggestAdvancedPayMent, payments(), "", "cc\n9110\n", "9110", "Foreign", "!.");
-        add("a code after a click", SuggestAdvancedPayMent, payments(), "", "cc*9110\n", "9110", "Foreign", "!.");
-        add("a category stays open", SuggestAdvancedPayMent, payments(), "9100", "cc\nvv\n", "9110", "Foreign", "!.");
-        add("a click closes the category", SuggestAdvancedPayMent, payments(), "9100", "cc**vv\n", "9110", "Foreign",
-            "!.");
-        add("a guest by name", SuggestGuestProfie, guests, "", "lin\n", "1024", "林晓雯", "!.");
-        add("a guest by number", SuggestGuestProfie, guests, "", "1030>", "1030", "Lin", "!.");
-        static constexpr CodeList byRoom{.key = "id", .descript = "name", .match = {"rmno"}, .isServerSearch = true};
+        addMultipleCodesCase("several with a blank", "", "ab, ra2>", "AB,RA2", "Rack rate,Agent", "!.");
+        addMultipleCodesCase("several, one unknown", "", "ab,zz>", "ab,zz", "Rack rate", "!.");
+        addMultipleCodesCase("a blank at the end", "", "ab \n", "AB", "Rack rate", "!.");
+        addMultipleCodesCase("arrows alone select nothing", "", "vv \n", "AB", "Rack rate", "!.");
+        addMultipleCodesCase("arrows and Space add one", "AB", "v \n", "AB,RA2", "Rack rate,Agent", "!.");
+        addMultipleCodesCase("selection is kept when the field is left", "AB", "v >", "AB,RA2", "Rack rate,Agent",
+                             "!.");
+        addMultipleCodesCase("disabled code is kept", "OLD,AB", "v >", "AB,RA2,OLD", "Rack rate,Agent", "!.");
+        addMultipleCodesCase("selection is dropped after Esc", "AB", "v !>", "AB", "Rack rate", ".");
+        addCase("payment in a category", SuggestAdvancedPayMent, createPaymentRows(), "", "911\n", "9110", "Foreign",
+                "!.");
+        addCase("a category opens", SuggestAdvancedPayMent, createPaymentRows(), "", "vv\nv\n", "9100", "Domestic",
+                "!.");
+        addCase("a code after its category", SuggestAdvancedPayMent, createPaymentRows(), "", "cc\n9110\n", "9110",
+                "Foreign", "!.");
+        addCase("a code after a click", SuggestAdvancedPayMent, createPaymentRows(), "", "cc*9110\n", "9110", "Foreign",
+                "!.");
+        addCase("a category stays open", SuggestAdvancedPayMent, createPaymentRows(), "9100", "cc\nvv\n", "9110",
+                "Foreign", "!.");
+        addCase("a click closes the category", SuggestAdvancedPayMent, createPaymentRows(), "9100", "cc**vv\n", "9110",
+                "Foreign", "!.");
+        addCase("a guest by name", SuggestGuestProfie, guestRows, "", "lin\n", "1024", "林晓雯", "!.");
+        addCase("a guest by number", SuggestGuestProfie, guestRows, "", "1030>", "1030", "Lin", "!.");
+        static constexpr CodeList guestsByRoomList{
+            .key = "id", .descript = "name", .match = {"rmno"}, .isServerSearch = true};
         const QVariantList rooms{QVariantMap{{"id", 7}, {"rmno", "302"}, {"name", "Lin"}},
                                  QVariantMap{{"id", 8}, {"rmno", "1302"}, {"name", "Amy"}}};
-        add("a guest by the whole room number", byRoom, rooms, "8", "302>", "7", "Lin", "!.");
-        static constexpr CodeList named{
+        addCase("a guest by the whole room number", guestsByRoomList, rooms, "8", "302>", "7", "Lin", "!.");
+        static constexpr CodeList guestNameList{
             .key = "id", .descript = "name", .match = {"rmno"}, .multiple = true, .hidesCode = true};
-        add("a single match can be cleared", byRoom, rooms.first(1), "7", "<\n", "", "", "!.");
-        add("several by room number", named, rooms, "", "302,1302>", "7,8", "Lin,Amy", "!.");
-        add("empty list", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
-        add("a category can be selected if allowed", SuggestSingleTree, payments(), "", "cc\n", "CC", "Bank cards",
-            "!.");
-        add("a new name beside the scanned ones", SuggestScanNamePanel, guests, "", "kim>", "kim", "", "!.");
-        add("an account", SuggestCodeDescriptSta, accounts, "", "7>", "7", "Lin", "!.");
-        add("a room type by the hour", SuggestHourRmType, hourly, "", "tw\n", "TWN", "Twin", "!.");
-        static constexpr auto orOthers = SuggestMultCodeDescript.acceptingUnlisted();
-        add("unlisted user", orOthers, rates, "", "ab,zz>", "AB,zz", "Rack rate", "!.");
-        add("users match in one language only", SuggestUserList, rates, "", "rack>", "", "", ".");
+        addCase("a single match can be cleared", guestsByRoomList, rooms.first(1), "7", "<\n", "", "", "!.");
+        addCase("several by room number", guestNameList, rooms, "", "302,1302>", "7,8", "Lin,Amy", "!.");
+        addCase("empty list", SuggestRateCode, {}, "OLD", "v\n>", "OLD", "", ".");
+        addCase("a category can be selected if allowed", SuggestSingleTree, createPaymentRows(), "", "cc\n", "CC",
+                "Bank cards", "!.");
+        addCase("a new name beside the scanned ones", SuggestScanNamePanel, guestRows, "", "kim>", "kim", "", "!.");
+        addCase("an account", SuggestCodeDescriptSta, accountRows, "", "7>", "7", "Lin", "!.");
+        addCase("a room type by the hour", SuggestHourRmType, hourlyRateRows, "", "tw\n", "TWN", "Twin", "!.");
+        static constexpr auto listWithUnlistedCodes = SuggestMultCodeDescript.acceptingUnlisted();
+        addCase("unlisted user", listWithUnlistedCodes, rateCodeRows, "", "ab,zz>", "AB,zz", "Rack rate", "!.");
+        addCase("users match in one language only", SuggestUserList, rateCodeRows, "", "rack>", "", "", ".");
     }
     void typedCodesAreCompleted()
     {
@@ -188,9 +197,9 @@ private Q_SLOTS:
         QFETCH(QVariantList, rows);
         QFETCH(QString, start);
         QFETCH(QString, keys);
-        Screen screen(*list, [rows] { return rows; });
+        CodeFieldScreen screen(*list, [rows] { return rows; });
         screen.field->setText(start);
-        screen.press('>' + keys);
+        screen.pressKeys('>' + keys);
         QTEST(screen.field->text(), "text");
         QTEST(screen.field->translate(), "description");
         QTEST(screen.emittedSignals, "emittedSignals");
@@ -200,77 +209,77 @@ private Q_SLOTS:
 
     void lateRepliesKeepTypedText()
     {
-        QStringList asked;
-        QList<SuggestCallback> answers;
-        Screen screen(SuggestRateCode, [&](const QString &text, const SuggestCallback &answer) {
-            asked.append(text);
-            answers.append(answer);
+        QStringList requestedTexts;
+        QList<SuggestCallback> pendingAnswers;
+        CodeFieldScreen screen(SuggestRateCode, [&](const QString &text, const SuggestCallback &answer) {
+            requestedTexts.append(text);
+            pendingAnswers.append(answer);
         });
         auto *field = screen.field;
-        screen.press(">a");
-        answers[0](rates);
-        screen.press("b>");
-        QCOMPARE(asked, QStringList({"", "a", "ab"}));
+        screen.pressKeys(">a");
+        pendingAnswers[0](rateCodeRows);
+        screen.pressKeys("b>");
+        QCOMPARE(requestedTexts, QStringList({"", "a", "ab"}));
         QCOMPARE(field->text(), "ab");
-        answers[1](QVariantList{});
+        pendingAnswers[1](QVariantList{});
         QCOMPARE(field->text(), "ab");
-        answers[2](rates);
+        pendingAnswers[2](rateCodeRows);
         QCOMPARE(field->text(), "AB");
         QCOMPARE(screen.emittedSignals, ".!");
 
         // An exact code is accepted without a reply. A suggestion for an earlier text is ignored.
         focusField(field);
-        screen.press("ra2>");
+        screen.pressKeys("ra2>");
         QCOMPARE(field->translate(), "Agent");
         focusField(field);
-        screen.press("ad\n>");
-        answers.last()(rates);
+        screen.pressKeys("ad\n>");
+        pendingAnswers.last()(rateCodeRows);
         QCOMPARE(field->text(), "RA2");
         QCOMPARE(screen.emittedSignals, ".!!..");
 
         // The known description is kept, even if the server doesn't find the code.
         focusField(field);
-        answers.last()(QVariantList());
-        screen.press("zz>");
-        answers.last()(QVariantList());
+        pendingAnswers.last()(QVariantList());
+        screen.pressKeys("zz>");
+        pendingAnswers.last()(QVariantList());
         QCOMPARE(field->translate(), "Agent");
 
         // The server is only queried after a typing pause.
         field->delay = 50;
-        asked.clear();
+        requestedTexts.clear();
         focusField(field);
-        screen.press("xyz");
-        QTRY_COMPARE(asked, QStringList({"RA2", "xyz"}));
+        screen.pressKeys("xyz");
+        QTRY_COMPARE(requestedTexts, QStringList({"RA2", "xyz"}));
     }
 
     // The user selects a room and types the guest's name before the rooms are loaded.
     void keysAreQueuedUntilListLoads()
     {
-        QList<SuggestCallback> answers;
-        Screen screen(SuggestRateCode, [&](const SuggestCallback &answer) { answers.append(answer); });
-        int saved = 0;
+        QList<SuggestCallback> pendingAnswers;
+        CodeFieldScreen screen(SuggestRateCode, [&](const SuggestCallback &answer) { pendingAnswers.append(answer); });
+        int saveCount = 0;
         QShortcut save(QKeySequence(Qt::ALT | Qt::Key_S), &screen);
-        connect(&save, &QShortcut::activated, this, [&] { saved += screen.after->text() == u"Amy"; });
+        connect(&save, &QShortcut::activated, this, [&] { saveCount += screen.after->text() == u"Amy"; });
         auto *window = screen.windowHandle();
-        const auto press = [window](const QList<Qt::Key> &keys) {
+        const auto pressKeys = [window](const QList<Qt::Key> &keys) {
             for (const auto key : keys)
                 QTest::keyClick(window, key);
         };
         focusField(screen.field, Qt::TabFocusReason);
-        press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
+        pressKeys({Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
         for (const auto letter : QString("Amy"))
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, letter, Qt::NoModifier);
         QTest::keyClick(window, Qt::Key_S, Qt::AltModifier);
         QCOMPARE(screen.field->text() + screen.after->text(), "");
-        answers.last()(rates);
+        pendingAnswers.last()(rateCodeRows);
         QTRY_COMPARE(screen.after->text(), "Amy");
         QCOMPARE(screen.field->text(), "AB");
-        QTRY_COMPARE(saved, 1);
+        QTRY_COMPARE(saveCount, 1);
 
         // Esc discards the queued keys.
         screen.field->invalidateSuggestDatas();
         focusField(screen.field, Qt::TabFocusReason);
-        press({Qt::Key_Down, Qt::Key_Escape});
+        pressKeys({Qt::Key_Down, Qt::Key_Escape});
 
         // A guest's name is typed into the room field by mistake. The keys after it are discarded, even if the rooms
         // have changed or the user types on without a pause.
@@ -278,12 +287,12 @@ private Q_SLOTS:
         for (int i = 0; i < 2; ++i) {
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, 'R', Qt::NoModifier);
             QCOMPARE(screen.field->text(), "R");
-            press({Qt::Key_Tab, Qt::Key_X});
-            answers.last()(rates);
+            pressKeys({Qt::Key_Tab, Qt::Key_X});
+            pendingAnswers.last()(rateCodeRows);
             QTRY_COMPARE(screen.field->text(), "AB");
             QTest::qWait(1);
             QVERIFY(screen.field->hasFocus());
-            press({Qt::Key_Tab, Qt::Key_X});
+            pressKeys({Qt::Key_Tab, Qt::Key_X});
             QVERIFY(screen.field->hasFocus());
             QCOMPARE(screen.after->text(), "Amy");
             QTest::qWait(250);
@@ -294,7 +303,7 @@ private Q_SLOTS:
     // If the focus moved on, each of the next values would be typed one field too early.
     void refusedCodeKeepsFocus()
     {
-        Screen screen(SuggestMultCodeDescript, [] { return rates; });
+        CodeFieldScreen screen(SuggestMultCodeDescript, [] { return rateCodeRows; });
         screen.field->setText("AB");
         focusField(screen.field, Qt::TabFocusReason);
         for (const auto key : {Qt::Key_Z, Qt::Key_Return, Qt::Key_X, Qt::Key_X, Qt::Key_Tab, Qt::Key_X})
@@ -304,18 +313,18 @@ private Q_SLOTS:
         QTest::qWait(250);
 
         // Keys that were typed while the program was busy go to the fields that they were meant for.
-        auto wait = TypeAhead::pauseInput();
+        auto inputPause = TypeAhead::pauseInput();
         for (const auto key : {Qt::Key_Z, Qt::Key_Tab, Qt::Key_X})
             QTest::keyClick(screen.windowHandle(), key);
-        wait.reset();
+        inputPause.reset();
         QTRY_COMPARE(screen.field->text() + screen.after->text(), "ABx");
     }
 
     // An expanded category has space, too.
     void listHeightFitsRows()
     {
-        for (const auto &[offered, lines] : {std::pair(payments(), 5), {rates, 4}}) {
-            Screen screen(SuggestAdvancedPayMent, [rows = offered] { return rows; });
+        for (const auto &[offered, lines] : {std::pair(createPaymentRows(), 5), {rateCodeRows, 4}}) {
+            CodeFieldScreen screen(SuggestAdvancedPayMent, [rows = offered] { return rows; });
             focusField(screen.field, Qt::TabFocusReason);
             screen.field->openDropDown();
             const auto *grid = screen.field->panel()->findChild<QTableView *>();
@@ -333,14 +342,14 @@ private Q_SLOTS:
         market.code = channel.code = "WEB";
         market.parentCode = "market";
         channel.parentCode = "channel";
-        const QVariantList server{row("WEB", "网络", "Web")};
+        const QVariantList server{createCodeRow("WEB", "网络", "Web")};
         for (const auto &[list, offered, expected] : {std::tuple(&SuggestCodeBase, toVariantRows(QList{market}), ""),
                                                       {&SuggestCodeBase, toVariantRows(QList{channel}), "WEB"},
                                                       {&SuggestDescReason, server, ""},
                                                       {&SuggestRateCode, server, ""},
                                                       {&SuggestSalesMan, server, "WEB"}}) {
-            Screen screen(*list, [rows = offered] { return rows; });
-            screen.press(">w\n");
+            CodeFieldScreen screen(*list, [rows = offered] { return rows; });
+            screen.pressKeys(">w\n");
             QCOMPARE(screen.field->text(), expected);
         }
         clearCodeTables();
@@ -349,144 +358,148 @@ private Q_SLOTS:
     // Enter is pressed before the names are loaded.
     void ambiguousPayerNeedsSelection()
     {
-        QList<SuggestCallback> answers;
-        Screen screen(SuggestGuestProfie, [&](const SuggestCallback &answer) { answers.append(answer); });
-        for (const auto &found : {guests, guests.first(1)}) {
+        QList<SuggestCallback> pendingAnswers;
+        CodeFieldScreen screen(SuggestGuestProfie,
+                               [&](const SuggestCallback &answer) { pendingAnswers.append(answer); });
+        for (const auto &found : {guestRows, guestRows.first(1)}) {
             screen.field->invalidateSuggestDatas();
             focusField(screen.field, Qt::TabFocusReason);
             for (const auto letter : QString("li"))
                 QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
             QTest::keyClick(screen.windowHandle(), Qt::Key_Return);
             QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, 'x', Qt::NoModifier);
-            answers.last()(found);
+            pendingAnswers.last()(found);
             QTest::qWait(50);
             const bool isOne = found.size() == 1;
             QCOMPARE(screen.field->isDropDownOpen(), !isOne);
             QCOMPARE(screen.field->translate() + screen.after->text(), isOne ? "林晓雯x" : "");
-            screen.press("!");
+            screen.pressKeys("!");
         }
     }
 
     void enterBeforeResultsIsQueued()
     {
-        QMap<QString, SuggestCallback> answers;
-        Screen screen(SuggestGuestProfie,
-                      [&](const QString &text, const SuggestCallback &answer) { answers.insert(text, answer); });
+        QMap<QString, SuggestCallback> answersByText;
+        CodeFieldScreen screen(SuggestGuestProfie, [&](const QString &text, const SuggestCallback &answer) {
+            answersByText.insert(text, answer);
+        });
         auto *field = screen.field;
-        screen.press(">lin\n");
-        (*answers.find("lin"))(guests.first(1));
+        screen.pressKeys(">lin\n");
+        (*answersByText.find("lin"))(guestRows.first(1));
         QTRY_COMPARE(field->text() + field->translate(), "1024林晓雯");
         QTRY_VERIFY(screen.after->hasFocus());
         // With two matches after Enter, or a match by Tab, the user has to choose.
-        for (const auto &[keys, found] : {std::pair("lee\n", guests), std::pair("kim>", guests.last(1))}) {
+        for (const auto &[keys, found] : {std::pair("lee\n", guestRows), std::pair("kim>", guestRows.last(1))}) {
             focusField(field);
-            screen.press(keys);
-            (*answers.find(QString(keys).first(3)))(found);
+            screen.pressKeys(keys);
+            (*answersByText.find(QString(keys).first(3)))(found);
             QTest::qWait(1); // delivers the queued keys
             // The next keys must not be applied to the previous guest.
             QVERIFY(field->isDropDownOpen() && field->hasFocus());
-            screen.press("!>");
+            screen.pressKeys("!>");
             QCOMPARE(field->text(), "1024");
         }
         // The same text is typed again. The reply for its beginning is outdated.
         focusField(field);
-        screen.press("kim");
-        (*answers.find("ki"))(guests);
-        screen.press("\n");
+        screen.pressKeys("kim");
+        (*answersByText.find("ki"))(guestRows);
+        screen.pressKeys("\n");
         QCOMPARE(field->text(), "1030");
         // Without a match, the former guest is shown again, and the list is loaded for this guest.
         focusField(field);
-        answers.clear();
-        screen.press("nob>");
-        (*answers.find("nob"))({});
-        QTRY_VERIFY(field->isDropDownOpen() && answers.contains("1030"));
+        answersByText.clear();
+        screen.pressKeys("nob>");
+        (*answersByText.find("nob"))({});
+        QTRY_VERIFY(field->isDropDownOpen() && answersByText.contains("1030"));
         // In a company field, Tab and Shift+Tab also select a single match.
         field->acceptsSingleMatch = true;
-        for (const auto &[keys, found, id] : {std::tuple("har>", guests, "1030"),
-                                              {"mea >", guests.first(1), "1024"},
-                                              {"sea~", guests.last(1), "1030"}}) {
+        for (const auto &[keys, found, id] : {std::tuple("har>", guestRows, "1030"),
+                                              {"mea >", guestRows.first(1), "1024"},
+                                              {"sea~", guestRows.last(1), "1030"}}) {
             focusField(field);
-            screen.press(keys);
-            (*answers.find(QString(keys).first(3)))(found);
+            screen.pressKeys(keys);
+            (*answersByText.find(QString(keys).first(3)))(found);
             QTRY_COMPARE(field->isDropDownOpen(), found.size() > 1);
-            screen.press("!>");
+            screen.pressKeys("!>");
             QCOMPARE(field->text(), id);
         }
         // Clicking another field also selects a single match, unless the reply arrives after the click.
         focusField(field);
-        screen.press("mar");
-        (*answers.find("mar"))(guests.first(1));
+        screen.pressKeys("mar");
+        (*answersByText.find("mar"))(guestRows.first(1));
         focusField(screen.after);
         QCOMPARE(field->text(), "1024");
         focusField(field);
-        screen.press("kat");
+        screen.pressKeys("kat");
         focusField(screen.after);
-        (*answers.find("kat"))(guests.last(1));
+        (*answersByText.find("kat"))(guestRows.last(1));
         QCOMPARE(field->text(), "1024");
     }
 
     // A new guest may have the same name as a known one.
     void typedNameSelectsNoKnownGuest()
     {
-        const QVariantList known{QVariantMap{{"name", "Lin"}}, QVariantMap{{"name", "Lina"}}};
-        Screen screen(SuggestScanNamePanel, [known] { return known; });
-        const auto typed = [&](const char *keys) {
+        const QVariantList knownGuests{QVariantMap{{"name", "Lin"}}, QVariantMap{{"name", "Lina"}}};
+        CodeFieldScreen screen(SuggestScanNamePanel, [knownGuests] { return knownGuests; });
+        const auto textAfterTyping = [&](const char *keys) {
             screen.field->setText({});
             focusField(screen.field);
-            screen.press(keys);
+            screen.pressKeys(keys);
             return screen.field->text() + (screen.field->panel()->hasUserSelection() ? " known" : "");
         };
-        QCOMPARE(typed("li\n"), "li");
-        QCOMPARE(typed("liv\n"), "Lin known");
-        QCOMPARE(typed("livv\n"), "Lina known");
-        QCOMPARE(typed("linv!>"), "lin");
+        QCOMPARE(textAfterTyping("li\n"), "li");
+        QCOMPARE(textAfterTyping("liv\n"), "Lin known");
+        QCOMPARE(textAfterTyping("livv\n"), "Lina known");
+        QCOMPARE(textAfterTyping("linv!>"), "lin");
     }
 
     // The beginning of a name, or a name that two companies share, doesn't select a company.
     void companyNumberSelectsCompany()
     {
-        const QVariantList companies{QVariantMap{{"companyId", 7}, {"name", "Lakeside"}},
-                                     QVariantMap{{"companyId", 8}, {"name", "Harbour"}},
-                                     QVariantMap{{"companyId", 9}, {"name", "Harbour"}}};
+        const QVariantList companyRows{QVariantMap{{"companyId", 7}, {"name", "Lakeside"}},
+                                       QVariantMap{{"companyId", 8}, {"name", "Harbour"}},
+                                       QVariantMap{{"companyId", 9}, {"name", "Harbour"}}};
         constexpr CodeList list{.key = "companyId", .descript = "name", .match = {"name"}, .hidesCode = true};
-        Screen screen(list.acceptingUnlisted(), [companies] { return companies; });
+        CodeFieldScreen screen(list.acceptingUnlisted(), [companyRows] { return companyRows; });
         for (const auto &[keys, id] :
              {std::pair(">lakeside>", "7"), {">12>", "12"}, {">lake>", "12"}, {">harbour>", "12"}}) {
             focusField(screen.before);
-            screen.press(keys);
+            screen.pressKeys(keys);
             QCOMPARE(screen.field->text(), id);
         }
     }
 
     void wholeListIsLoadedOnce()
     {
-        QList<SuggestCallback> answers;
-        Screen screen(SuggestRateCode, [&](const SuggestCallback &answer) { answers.append(answer); });
-        screen.press(">ab");
-        QCOMPARE(answers.size(), 1);
-        answers[0](rates);
+        QList<SuggestCallback> pendingAnswers;
+        CodeFieldScreen screen(SuggestRateCode, [&](const SuggestCallback &answer) { pendingAnswers.append(answer); });
+        screen.pressKeys(">ab");
+        QCOMPARE(pendingAnswers.size(), 1);
+        pendingAnswers[0](rateCodeRows);
         const auto *list = screen.field->panel()->findChild<QTableView *>();
         QVERIFY(list->rowHeight(0) < 2 * list->fontMetrics().lineSpacing()); // a single line
-        screen.press("\n");
+        screen.pressKeys("\n");
         QCOMPARE(screen.field->translate(), "Rack rate");
     }
 
     // The list contains only some companies.
     void companiesAreSearchedOnServer()
     {
-        static QList<Callback<QString>> answers;
-        constexpr CodeList companies{
+        static QList<Callback<QString>> pendingAnswers;
+        constexpr CodeList companyCodeList{
             .descript = "name",
-            .translate = [](const QString &, const Callback<QString> &name) { answers.append(name); }};
-        Screen screen(companies, [] { return QVariantList{QVariantMap{{"code", "7"}, {"name", "Lakeside"}}}; });
+            .translate = [](const QString &, const Callback<QString> &name) { pendingAnswers.append(name); }};
+        CodeFieldScreen screen(companyCodeList, [] {
+            return QVariantList{QVariantMap{{"code", "7"}, {"name", "Lakeside"}}};
+        });
         auto *field = screen.field;
         field->setText("7");
-        QVERIFY(answers.isEmpty());
-        screen.press(">12>");
+        QVERIFY(pendingAnswers.isEmpty());
+        screen.pressKeys(">12>");
         field->setText("13");
-        QCOMPARE(answers.size(), 2);
-        answers[1]("Harbour");
-        answers[0]("Meadow");
+        QCOMPARE(pendingAnswers.size(), 2);
+        pendingAnswers[1]("Harbour");
+        pendingAnswers[0]("Meadow");
         QCOMPARE(field->text() + field->translate(), "13Harbour");
         QVERIFY(!field->selectedItem().isValid());
         QCOMPARE(screen.emittedSignals, "!.");
@@ -494,8 +507,8 @@ private Q_SLOTS:
 
     void failedLookupKeepsCode()
     {
-        Screen screen(SuggestRsvType, serverList("list_rsvtype_f"));
-        screen.press(">7>");
+        CodeFieldScreen screen(SuggestRsvType, serverList("list_rsvtype_f"));
+        screen.pressKeys(">7>");
         QTRY_COMPARE(screen.emittedSignals, ".!");
         QCOMPARE(screen.field->text(), "7");
         QVERIFY(!screen.field->isValidCode());
@@ -504,11 +517,11 @@ private Q_SLOTS:
     // Rate categories, for example, change when the reservation becomes a group.
     void changedListIsUsedForValidation()
     {
-        auto offered = rates.mid(0, 2);
-        Screen screen(SuggestCodeDescript, [&] { return SuggestDatas(offered); });
+        auto offeredCodes = rateCodeRows.mid(0, 2);
+        CodeFieldScreen screen(SuggestCodeDescript, [&] { return SuggestDatas(offeredCodes); });
         screen.field->setText("AB");
         QVERIFY(screen.field->isValidCode());
-        offered = rates.mid(2);
+        offeredCodes = rateCodeRows.mid(2);
         screen.field->setText("RA2");
         QVERIFY(screen.field->isValidCode());
         QCOMPARE(screen.field->translate(), QString("Agent"));
@@ -517,40 +530,41 @@ private Q_SLOTS:
     // A record may contain a code that the list only offers when it is typed.
     void unlistedCodeOfRecordIsValid()
     {
-        Screen screen(SuggestAdvancedPayMent, [](const QString &typed) {
-            return SuggestDatas(typed == u"9000" ? QVariantList{row("9000", "现金", "Notes")} : payments());
+        CodeFieldScreen screen(SuggestAdvancedPayMent, [](const QString &typed) {
+            return SuggestDatas(typed == u"9000" ? QVariantList{createCodeRow("9000", "现金", "Notes")}
+                                                 : createPaymentRows());
         });
-        screen.field->setSuggestDatas(payments());
+        screen.field->setSuggestDatas(createPaymentRows());
         for (const auto &[code, name] : {std::pair("9000", "Notes"), {"CA", "Cash"}, {"9000", "Notes"}, {"9001", ""}}) {
             screen.field->setText(code);
             QCOMPARE(screen.field->translate(), name);
         }
-        screen.press(">9000>");
+        screen.pressKeys(">9000>");
         QCOMPARE(screen.field->text() + screen.field->translate() + screen.emittedSignals, "9000Notes!.");
         // Opening the list shows all other codes.
         focusField(screen.before);
-        screen.press(">v");
-        QCOMPARE(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), payments().size());
-        screen.press("!>");
+        screen.pressKeys(">v");
+        QCOMPARE(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), createPaymentRows().size());
+        screen.pressKeys("!>");
         QCOMPARE(screen.field->text() + screen.field->translate() + screen.emittedSignals, "9000Notes!..");
     }
 
     void lateCodesValidateTypedText()
     {
-        Screen screen(SuggestRateCode);
+        CodeFieldScreen screen(SuggestRateCode);
         screen.field->setText("AB");
         QVERIFY(!screen.field->isValidCode());
-        screen.press(">ra2>");
+        screen.pressKeys(">ra2>");
         QCOMPARE(screen.field->text(), "ra2");
-        screen.field->setSuggestDatas(rates);
+        screen.field->setSuggestDatas(rateCodeRows);
         QCOMPARE(screen.field->text(), "RA2");
         // New rates don't move the cursor. A typed code is valid before the field loses the focus.
         focusField(screen.field);
         QTest::keyClick(screen.focusWidget(), Qt::Key_End);
-        screen.field->setSuggestDatas(QVariantList{rates[2], rates[1]});
-        screen.press("<<<ab");
+        screen.field->setSuggestDatas(QVariantList{rateCodeRows[2], rateCodeRows[1]});
+        screen.pressKeys("<<<ab");
         QCOMPARE(value(screen.field->selectedItem(), "code"), "AB");
-        screen.press("<<ra2>");
+        screen.pressKeys("<<ra2>");
         Language::setLocale("zh_CN");
         QCOMPARE(screen.field->translate(), "代理");
         screen.field->setText("AB");
@@ -560,9 +574,9 @@ private Q_SLOTS:
 
     void mouseSelectsCode()
     {
-        Screen screen(SuggestRateCode, [] { return rates; });
+        CodeFieldScreen screen(SuggestRateCode, [] { return rateCodeRows; });
         auto *field = screen.field;
-        screen.press(">");
+        screen.pressKeys(">");
         screen.click(1);
         QCOMPARE(field->text(), "AB");
         QVERIFY(screen.after->hasFocus() && !field->isDropDownOpen());
@@ -580,22 +594,22 @@ private Q_SLOTS:
         QTest::addColumn<QString>("keys"); // pressed in the list, on the row "Domestic"
         QTest::addColumn<QString>("error");
         const auto category = "Bank cards: " + Language::text("pay_choose_entry");
-        const auto notAccepted = ": " + Language::text("code_needs_enter");
+        const auto incompleteCodeError = ": " + Language::text("code_needs_enter");
         QTest::newRow("category opened by a click") << "^**" << category;
         QTest::newRow("category closed by a click") << "^*" << category;
         QTest::newRow("moved to an entry") << "v"
-                                           << "Foreign" + notAccepted;
+                                           << "Foreign" + incompleteCodeError;
         QTest::newRow("moved out of the category") << "^^"
-                                                   << "Cash" + notAccepted;
+                                                   << "Cash" + incompleteCodeError;
         QTest::newRow("unknown code") << "zz" << LanguageUtil::getMessage(Language::text("code_not_in_list"), "zz");
     }
     // Otherwise, a second press of the button would post the payment under the previous code.
     void previousPaymentCodeIsNotRestored()
     {
         QFETCH(QString, keys);
-        Screen screen(SuggestAdvancedPayMent, [] { return payments(); });
+        CodeFieldScreen screen(SuggestAdvancedPayMent, [] { return createPaymentRows(); });
         screen.field->setText("9100");
-        screen.press('>' + keys);
+        screen.pressKeys('>' + keys);
         focusField(screen.after);
         QTEST(fieldError(screen.field), "error");
         QVERIFY(screen.field->text().isEmpty() && !screen.field->selectedItem().isValid());
@@ -625,27 +639,27 @@ private Q_SLOTS:
     {
         QFETCH(QString, code);
         QFETCH(QString, keys);
-        Screen screen(SuggestAdvancedPayMent, [] { return payments(); });
+        CodeFieldScreen screen(SuggestAdvancedPayMent, [] { return createPaymentRows(); });
         screen.field->setText("CA");
-        screen.press(">");
+        screen.pressKeys(">");
         screen.click(1); // opens the category
-        screen.press("!");
+        screen.pressKeys("!");
         focusField(screen.before);
         screen.field->setText(code);
-        screen.press(keys);
+        screen.pressKeys(keys);
         QTEST(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), "rows");
     }
 
     void mouseSelectsSeveralCodes()
     {
-        QVariantList stations;
+        QVariantList stationRows;
         for (const char *station : {"DESK1 R", "DESK2 R", "NIGHT S"}) {
             const auto part = QString(station).split(u' ');
-            stations.append(QVariantMap{{"code", part[0]}, {"status", part[1]}});
+            stationRows.append(QVariantMap{{"code", part[0]}, {"status", part[1]}});
         }
-        Screen screen(SuggestMultWorkStations, [stations] { return stations; });
+        CodeFieldScreen screen(SuggestMultWorkStations, [stationRows] { return stationRows; });
         screen.field->setText("desk1");
-        screen.press(">");
+        screen.pressKeys(">");
         auto *panel = screen.field->panel();
         const auto *rows = panel->findChild<QTableView *>()->model();
         panel->findChild<QCheckBox *>("R")->click();
@@ -666,8 +680,8 @@ private Q_SLOTS:
             const auto part = QString(room).split(u' ');
             rooms.append(QVariantMap{{"code", part[0]}, {"floor", part[1]}, {"flag", part[2]}});
         }
-        const auto shown = [](Screen &screen, const QString &floor) {
-            screen.press("?" + floor);
+        const auto shownRoomsOfFloor = [](CodeFieldScreen &screen, const QString &floor) {
+            screen.pressKeys("?" + floor);
             QStringList codes;
             const auto *model = screen.field->panel()->findChild<QTableView *>()->model();
             for (int row = 0; row < model->rowCount(); ++row)
@@ -678,38 +692,38 @@ private Q_SLOTS:
         list.exists = [](const QString &room, const Callback<bool> &answer) {
             QTimer::singleShot(0, answer.owner(), [=] { answer(room == u"120"); });
         };
-        Screen contains(list, [rooms] { return rooms; });
-        contains.press(">");
-        QCOMPARE(shown(contains, "3"), "0301 0302 305A 9001");
-        contains.press("v\n");
+        CodeFieldScreen contains(list, [rooms] { return rooms; });
+        contains.pressKeys(">");
+        QCOMPARE(shownRoomsOfFloor(contains, "3"), "0301 0302 305A 9001");
+        contains.pressKeys("v\n");
         QCOMPARE(contains.field->text(), "0301");
         QVERIFY(contains.after->hasFocus());
         focusField(contains.field);
-        contains.press("1208>");
+        contains.pressKeys("1208>");
         QCOMPARE(contains.field->text(), "1208");
         // A room that isn't in the list must be typed in full.
         focusField(contains.field);
-        contains.press("12\n");
+        contains.pressKeys("12\n");
         QTRY_COMPARE(contains.field->text(), "1209");
         // Room 120 exists but is occupied, so the number must not be completed to 1209.
         focusField(contains.field);
-        contains.press("9001>");
+        contains.pressKeys("9001>");
         focusField(contains.field);
-        contains.press("120\n");
+        contains.pressKeys("120\n");
         QTRY_COMPARE(contains.field->text(), "9001");
 
-        Screen from(SuggestRmnoMaster, [rooms] { return rooms; });
-        from.press(">");
-        QCOMPARE(shown(from, "3"), "0301 0302 305A");
-        QCOMPARE(shown(from, "05"), "305A 1209 1210 9001");
-        from.press(">");
+        CodeFieldScreen from(SuggestRmnoMaster, [rooms] { return rooms; });
+        from.pressKeys(">");
+        QCOMPARE(shownRoomsOfFloor(from, "3"), "0301 0302 305A");
+        QCOMPARE(shownRoomsOfFloor(from, "05"), "305A 1209 1210 9001");
+        from.pressKeys(">");
         QVERIFY(from.after->hasFocus() && !from.field->isDropDownOpen());
     }
 
     void listDoesNotCoverButtons()
     {
-        const QVariantList many(9, rates[0]);
-        Screen screen(SuggestRateCode, [many] { return many; });
+        const QVariantList nineCodes(9, rateCodeRows[0]);
+        CodeFieldScreen screen(SuggestRateCode, [nineCodes] { return nineCodes; });
         QPushButton ok(&screen), cancel(&screen);
         ok.setDefault(true);
         // Tests the first field of a form, and one with space above it.
@@ -721,7 +735,7 @@ private Q_SLOTS:
             cancel.move(120, ok.y());
             ok.show();
             cancel.show();
-            screen.press(">");
+            screen.pressKeys(">");
             const auto *list = screen.findChild<DropDown *>();
             QVERIFY(list->isOpen() && screen.rect().contains(list->geometry()));
             QVERIFY(!list->geometry().intersects(ok.geometry()) && !list->geometry().intersects(cancel.geometry()));
@@ -734,38 +748,39 @@ private Q_SLOTS:
         screen.layout()->setContentsMargins(0, 0, wide * 9 / 10, 0);
         QCoreApplication::processEvents();
         ok.move(0, screen.field->geometry().bottom() + 60);
-        screen.press(">");
+        screen.pressKeys(">");
         QVERIFY(list->isOpen() && list->width() < wide);
         QVERIFY(list->findChild<QTableView *>()->width() <= list->width());
     }
 
     void commandWaitsForCodeLookup()
     {
-        Screen screen(SuggestRateCode, [] { return rates + QVariantList{row("C", "现金", "Cash")}; });
-        QStringList saved;
-        bindShortcut(&screen, Qt::ALT | Qt::Key_S, [&] { saved.append(screen.field->text()); });
+        CodeFieldScreen screen(SuggestRateCode,
+                               [] { return rateCodeRows + QVariantList{createCodeRow("C", "现金", "Cash")}; });
+        QStringList savedTexts;
+        bindShortcut(&screen, Qt::ALT | Qt::Key_S, [&] { savedTexts.append(screen.field->text()); });
         screen.field->setText("AB");
         for (const char *typed : {">zz", "ra2"}) {
-            screen.press(typed);
+            screen.pressKeys(typed);
             QTest::keyClick(screen.focusWidget(), Qt::Key_S, Qt::AltModifier);
             QTest::qWait(250); // waits for the look-up
         }
-        QCOMPARE(saved, QStringList("RA2"));
+        QCOMPARE(savedTexts, QStringList("RA2"));
         // After an invalid code, typing the former one again clears the error.
         screen.field->setText("C");
         for (const char *typed : {"zz>", "C>"}) {
             focusField(screen.field);
-            screen.press(typed);
+            screen.pressKeys(typed);
         }
         QCOMPARE(fieldError(screen.field), QString());
     }
 
     void screenCanRejectCode()
     {
-        Screen screen(SuggestRateCode, [] { return rates; });
+        CodeFieldScreen screen(SuggestRateCode, [] { return rateCodeRows; });
         rejectField(screen.field, "rate_code_not_exist");
         QVERIFY(screen.field->textInput->hasFocus() && screen.field->property("error").toBool());
-        screen.press("a");
+        screen.pressKeys("a");
         QVERIFY(!screen.field->property("error").toBool());
 
         // The next key also removes a hint.
@@ -773,7 +788,7 @@ private Q_SLOTS:
         const QPointer<QLabel> hintLabel = screen.findChildren<QLabel *>().last();
         QVERIFY(hintLabel && hintLabel->text().contains("No such rate"));
         QTest::qWait(50);
-        screen.press("b");
+        screen.pressKeys("b");
         QTest::qWait(50);
         QVERIFY(!hintLabel);
     }
@@ -781,8 +796,9 @@ private Q_SLOTS:
     void inputMethodsWorkForNames()
     {
         // independent of the columns' names
-        static constexpr CodeList accounts{.key = "id", .columns = {{{"id", "accounts"}, {"name", "ar_client_name"}}}};
-        SuggestDataInput code(SuggestRateCode), guest(SuggestGuestProfie), account(accounts);
+        static constexpr CodeList accountList{.key = "id",
+                                              .columns = {{{"id", "accounts"}, {"name", "ar_client_name"}}}};
+        SuggestDataInput code(SuggestRateCode), guest(SuggestGuestProfie), account(accountList);
         CusNumericStepper nights;
         for (const auto &[field, names] : {std::pair<QWidget *, bool>(code.textInput, false),
                                            {guest.textInput, true},

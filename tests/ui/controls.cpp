@@ -13,9 +13,9 @@
 
 namespace {
 
-struct NameListTile : TileWithList
+struct NameListEditTile : TileWithList
 {
-    NameListTile()
+    NameListEditTile()
         : TileWithList("one", new Grid({{"name", "name"}}))
     {
         Form{"name", name}.attachTo(content());
@@ -88,34 +88,34 @@ private Q_SLOTS:
     {
         Grid grid({{"id", "id"}});
         PageBar pages(&grid, 2);
-        QList<std::pair<int, Callback<Container>>> asked;
-        pages.fetch = [&](int page, int, auto show) { asked.append({page, show}); };
-        const auto answer = [&](int question) {
+        QList<std::pair<int, Callback<Container>>> requestedPages;
+        pages.fetch = [&](int page, int, auto show) { requestedPages.append({page, show}); };
+        const auto answerPageRequest = [&](int question) {
             Container container;
             container.totalRows = 5;
-            container.results = {QVariantMap{{"id", asked[question].first}}};
-            asked[question].second(container);
+            container.results = {QVariantMap{{"id", requestedPages[question].first}}};
+            requestedPages[question].second(container);
             return grid.model()->key(0);
         };
         pages.restart();
-        QCOMPARE(answer(0), "1");
+        QCOMPARE(answerPageRequest(0), "1");
         QCOMPARE(pages.getTotalPage(), 3);
         pages.goToPage(4);
         pages.goToPage(0);
-        QCOMPARE(asked.size(), 1);
+        QCOMPARE(requestedPages.size(), 1);
         pages.goToPage(2);
         pages.goToPage(3);
         QCOMPARE(pages.getCurrentPage(), 1); // stays at 1 until the replies arrive
-        QCOMPARE(answer(1), "1");
-        QCOMPARE(answer(2), "3");
+        QCOMPARE(answerPageRequest(1), "1");
+        QCOMPARE(answerPageRequest(2), "3");
         QCOMPARE(pages.getCurrentPage(), 3);
 
         pages.reload();
-        Container shorter;
-        shorter.totalRows = 4;
-        asked[3].second(shorter);
-        QCOMPARE(asked.size(), 5);
-        QCOMPARE(asked[4].first, 2);
+        Container containerWithFewerPages;
+        containerWithFewerPages.totalRows = 4;
+        requestedPages[3].second(containerWithFewerPages);
+        QCOMPARE(requestedPages.size(), 5);
+        QCOMPARE(requestedPages[4].first, 2);
     }
 
     void checkBoxesConvertTextValues()
@@ -154,17 +154,17 @@ private Q_SLOTS:
 
     void remainingNumbersAreRenumbered()
     {
-        AddSub numbers;
-        numbers.removeSelected();
+        AddSub addSubControl;
+        addSubControl.removeSelected();
         for (int i = 0; i < 3; ++i)
-            numbers.add();
-        QCOMPARE(numbers.selectedIndex(), 2);
-        numbers.removeSelected();
-        QCOMPARE(numbers.count(), 2);
-        QCOMPARE(numbers.selectedIndex(), 1);
-        numbers.removeSelected();
-        numbers.removeSelected();
-        QCOMPARE(numbers.selectedIndex(), -1);
+            addSubControl.add();
+        QCOMPARE(addSubControl.selectedIndex(), 2);
+        addSubControl.removeSelected();
+        QCOMPARE(addSubControl.count(), 2);
+        QCOMPARE(addSubControl.selectedIndex(), 1);
+        addSubControl.removeSelected();
+        addSubControl.removeSelected();
+        QCOMPARE(addSubControl.selectedIndex(), -1);
     }
 
     void longLinesAreElidedSeparately()
@@ -172,49 +172,49 @@ private Q_SLOTS:
         const QString address = "Lakeside Hotel\n12 Harbour Road";
         ElidedLabel label(address);
         QLabel plainLabel(address);
-        const auto isShownCompletely = [&](int width) {
+        const auto isShownWithoutEllipsis = [&](int width) {
             for (QLabel *shown : {static_cast<QLabel *>(&label), &plainLabel})
                 shown->resize(width, plainLabel.sizeHint().height());
             return label.grab().toImage() == plainLabel.grab().toImage();
         };
-        QVERIFY(isShownCompletely(plainLabel.sizeHint().width()));
-        QVERIFY(!isShownCompletely(plainLabel.sizeHint().width() / 2));
+        QVERIFY(isShownWithoutEllipsis(plainLabel.sizeHint().width()));
+        QVERIFY(!isShownWithoutEllipsis(plainLabel.sizeHint().width() / 2));
     }
 
     void tileEditsAList()
     {
         Language::setLocale("en_US");
-        NameListTile tile;
-        tile.show();
-        QVERIFY(QTest::qWaitForWindowActive(&tile));
-        tile.openApp();
-        QCOMPARE(tile.buttons(), "CO");
+        NameListEditTile nameTile;
+        nameTile.show();
+        QVERIFY(QTest::qWaitForWindowActive(&nameTile));
+        nameTile.openApp();
+        QCOMPARE(nameTile.buttons(), "CO");
         QTest::qWait(0); // the form is cleared for the first name
-        tile.name->setText("Kim");
-        tile.okBtn->click();
-        QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));
-        QCOMPARE(tile.buttons(), "BAMD");
-        QVERIFY(tile.datagrid->hasFocus() && !tile.name->isEnabled());
+        nameTile.name->setText("Kim");
+        nameTile.okBtn->click();
+        QCOMPARE(nameTile.Mode(), int(TileWithList::LIST_MODE));
+        QCOMPARE(nameTile.buttons(), "BAMD");
+        QVERIFY(nameTile.datagrid->hasFocus() && !nameTile.name->isEnabled());
         Language::setLocale("en_US"); // the language files were reloaded
-        QVERIFY(tile.appOpened());
-        tile.addBtn->click();
-        QTRY_COMPARE(tile.name->text(), "");
-        QVERIFY(!tile.datagrid->isEnabled() && tile.name->hasFocus());
-        tile.cancelBtn->click();
-        QTRY_COMPARE(tile.name->text(), "Kim");
-        tile.addBtn->click();
-        tile.okBtn->click();
-        QCOMPARE(value(tile.datagrid->selectedItem(), "id"), 1); // the added name
-        tile.datagrid->clearSelection();
-        tile.modifyBtn->click();
-        QCOMPARE(tile.Mode(), int(TileWithList::LIST_MODE));
-        tile.cancelBtn->click();
-        QVERIFY(!tile.appOpened());
-        tile.isCloseMode = true;
-        tile.openApp();
-        QCOMPARE(tile.buttons(), "B");
-        tile.cancelBtn->click();
-        QVERIFY(!tile.appOpened() && !tile.isCloseMode);
+        QVERIFY(nameTile.appOpened());
+        nameTile.addBtn->click();
+        QTRY_COMPARE(nameTile.name->text(), "");
+        QVERIFY(!nameTile.datagrid->isEnabled() && nameTile.name->hasFocus());
+        nameTile.cancelBtn->click();
+        QTRY_COMPARE(nameTile.name->text(), "Kim");
+        nameTile.addBtn->click();
+        nameTile.okBtn->click();
+        QCOMPARE(value(nameTile.datagrid->selectedItem(), "id"), 1); // the added name
+        nameTile.datagrid->clearSelection();
+        nameTile.modifyBtn->click();
+        QCOMPARE(nameTile.Mode(), int(TileWithList::LIST_MODE));
+        nameTile.cancelBtn->click();
+        QVERIFY(!nameTile.appOpened());
+        nameTile.isCloseMode = true;
+        nameTile.openApp();
+        QCOMPARE(nameTile.buttons(), "B");
+        nameTile.cancelBtn->click();
+        QVERIFY(!nameTile.appOpened() && !nameTile.isCloseMode);
     }
 };
 

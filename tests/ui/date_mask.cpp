@@ -17,46 +17,46 @@ private Q_SLOTS:
         QTest::addColumn<QString>("keys");
         QTest::addColumn<QString>("after");
 
-        const auto date = [](const char *before, const char *keys, const char *after) {
+        const auto addDateCase = [](const char *before, const char *keys, const char *after) {
             QTest::addRow("%s, %s", before, keys) << "YYYY-MM-DD" << before << keys << after;
         };
-        date("|____-__-__", "2024", "2024-|__-__");
-        date("|____-__-__", "20245", "2024-05-|__");
-        date("2024-05-|__", "3", "2024-05-3|_");
-        date("2024-05-|__", "321", "2024-05-3_|");
-        date("2024-05-|__", "31", "2024-05-31|");
-        date("2024-|05-31", "1", "2024-1|_-31");
-        date("2024-|05-31", "12", "2024-12-|31");
-        date("2024-|05-31", "2", "2024-02-|29");
-        date("2024-|12-31", "0", "2024-0|2-31");
-        date("2023-02-|19", "2", "2023-02-2|_");
-        date("2023-02-|19", "3", "2023-02-03|");
-        date("2024-|01-31", "^", "2024-0|2-29");
-        date("2024-|01-31", "v", "2024-1|2-31");
-        date("2024-02-|29", "^", "2024-02-0|1");
-        date("2024-02-|01", "v", "2024-02-2|9");
-        date("|2024-02-29", "^", "202|5-02-29");
-        date("|9999-12-31", "^", "999|9-12-31");
-        date("2024-|__-__", "^", "2024-0|1-__");
-        date("2024-|__-__", "v", "2024-1|2-__");
-        date("2024-05-|06", "b", "2024-0|_-06");
-        date("2024-|05-06", "d", "2024-_|5-06");
-        date("202|4-05-06", "><", "202|4-05-06");
-        date("|2024-05-06", "b<", "|2024-05-06");
-        date("2024-05-06|", "7d", "2024-05-06|");
+        addDateCase("|____-__-__", "2024", "2024-|__-__");
+        addDateCase("|____-__-__", "20245", "2024-05-|__");
+        addDateCase("2024-05-|__", "3", "2024-05-3|_");
+        addDateCase("2024-05-|__", "321", "2024-05-3_|");
+        addDateCase("2024-05-|__", "31", "2024-05-31|");
+        addDateCase("2024-|05-31", "1", "2024-1|_-31");
+        addDateCase("2024-|05-31", "12", "2024-12-|31");
+        addDateCase("2024-|05-31", "2", "2024-02-|29");
+        addDateCase("2024-|12-31", "0", "2024-0|2-31");
+        addDateCase("2023-02-|19", "2", "2023-02-2|_");
+        addDateCase("2023-02-|19", "3", "2023-02-03|");
+        addDateCase("2024-|01-31", "^", "2024-0|2-29");
+        addDateCase("2024-|01-31", "v", "2024-1|2-31");
+        addDateCase("2024-02-|29", "^", "2024-02-0|1");
+        addDateCase("2024-02-|01", "v", "2024-02-2|9");
+        addDateCase("|2024-02-29", "^", "202|5-02-29");
+        addDateCase("|9999-12-31", "^", "999|9-12-31");
+        addDateCase("2024-|__-__", "^", "2024-0|1-__");
+        addDateCase("2024-|__-__", "v", "2024-1|2-__");
+        addDateCase("2024-05-|06", "b", "2024-0|_-06");
+        addDateCase("2024-|05-06", "d", "2024-_|5-06");
+        addDateCase("202|4-05-06", "><", "202|4-05-06");
+        addDateCase("|2024-05-06", "b<", "|2024-05-06");
+        addDateCase("2024-05-06|", "7d", "2024-05-06|");
         // Typing a complete date over another one must not be disturbed by invalid dates in between.
-        date("|2024-05-31", "20241105", "2024-11-05|");
-        date("|2024-12-31", "20240229", "2024-02-29|");
-        date("|2026-12-25", "20270229", "2027-02-2_|");
+        addDateCase("|2024-05-31", "20241105", "2024-11-05|");
+        addDateCase("|2024-12-31", "20240229", "2024-02-29|");
+        addDateCase("|2026-12-25", "20270229", "2027-02-2_|");
 
-        const auto time = [](const char *before, const char *keys, const char *after) {
+        const auto addTimeCase = [](const char *before, const char *keys, const char *after) {
             QTest::addRow("%s, %s", before, keys) << "JJ:NN" << before << keys << after;
         };
-        time("|__:__", "237", "23:07|");
-        time("|12:30", "2400", "2_:30|");
-        time("23:|59", "^", "23:0|0");
-        time("|23:59", "^", "0|0:59");
-        time("|__:__", "v", "2|3:__");
+        addTimeCase("|__:__", "237", "23:07|");
+        addTimeCase("|12:30", "2400", "2_:30|");
+        addTimeCase("23:|59", "^", "23:0|0");
+        addTimeCase("|23:59", "^", "0|0:59");
+        addTimeCase("|__:__", "v", "2|3:__");
     }
     void keysEditMaskedDate()
     {
@@ -65,9 +65,10 @@ private Q_SLOTS:
         QFETCH(QString, keys);
         TextWithCaret typed{QString(before).remove('|'), int(before.indexOf('|'))};
         for (const QChar key : keys) {
-            static const QHash<QChar, int> named{{'<', Qt::Key_Left}, {'>', Qt::Key_Right},  {'^', Qt::Key_Up},
-                                                 {'v', Qt::Key_Down}, {'d', Qt::Key_Delete}, {'b', Qt::Key_Backspace}};
-            typed = DateMask(format).applyKey(typed, named.value(key, key.unicode()));
+            static const QHash<QChar, int> keyByCharacter{{'<', Qt::Key_Left},   {'>', Qt::Key_Right},
+                                                          {'^', Qt::Key_Up},     {'v', Qt::Key_Down},
+                                                          {'d', Qt::Key_Delete}, {'b', Qt::Key_Backspace}};
+            typed = DateMask(format).applyKey(typed, keyByCharacter.value(key, key.unicode()));
         }
         QTEST(typed.text.insert(typed.caret, '|'), "after");
     }
@@ -78,32 +79,32 @@ private Q_SLOTS:
         QTest::addColumn<QString>("text");
         QTest::addColumn<QString>("date"); // based on 10 March 2024, 14:30
 
-        const auto read = [](const char *format, const char *text, const char *date) {
+        const auto addParsingCase = [](const char *format, const char *text, const char *date) {
             QTest::addRow("%s", text) << format << text << date;
         };
         const auto day = "YYYY-MM-DD", moment = "YYYY-MM-DD JJ:NN:SS", hour = "JJ:NN";
-        read(day, "2024-05-06", "2024-05-06 14:30:00");
-        read(day, "2024/5/6", "2024-05-06 14:30:00");
-        read(day, "2024-05-06 12:00", "2024-05-06 14:30:00");
-        read(day, "2024-05-06x", "");
-        read(day, "2024-02-30", "");
-        read(day, "2024-13-01", "");
-        read(day, "2024-05", "");
-        read(day, "2024-05-__", "");
-        read(day, "20__-05-06", "");
-        read(day, "2024-00-06", "2024-03-06 14:30:00");
-        read(day, "0000-05-06", "2024-05-06 14:30:00");
-        read(day, "0075-05-06", "1975-05-06 14:30:00");
-        read("YYYYMMDD", "19800101", "1980-01-01 14:30:00");
-        read("YYMMDD", "240506", "2024-05-06 14:30:00");
-        read("YYMMDD", "750506", "1975-05-06 14:30:00");
-        read(moment, "2024-05-06 09:08:07", "2024-05-06 09:08:07");
-        read(moment, "2024-05-06 __:__:__", "2024-05-06 14:30:00");
-        read(moment, "2024-05-06 1_:30:00", "");
-        read(hour, "9:30", "2024-03-10 09:30:00");
-        read(hour, "25:70", "2024-03-11 02:10:00");
-        read(hour, "12:3_", "");
-        read(hour, "__:__", "");
+        addParsingCase(day, "2024-05-06", "2024-05-06 14:30:00");
+        addParsingCase(day, "2024/5/6", "2024-05-06 14:30:00");
+        addParsingCase(day, "2024-05-06 12:00", "2024-05-06 14:30:00");
+        addParsingCase(day, "2024-05-06x", "");
+        addParsingCase(day, "2024-02-30", "");
+        addParsingCase(day, "2024-13-01", "");
+        addParsingCase(day, "2024-05", "");
+        addParsingCase(day, "2024-05-__", "");
+        addParsingCase(day, "20__-05-06", "");
+        addParsingCase(day, "2024-00-06", "2024-03-06 14:30:00");
+        addParsingCase(day, "0000-05-06", "2024-05-06 14:30:00");
+        addParsingCase(day, "0075-05-06", "1975-05-06 14:30:00");
+        addParsingCase("YYYYMMDD", "19800101", "1980-01-01 14:30:00");
+        addParsingCase("YYMMDD", "240506", "2024-05-06 14:30:00");
+        addParsingCase("YYMMDD", "750506", "1975-05-06 14:30:00");
+        addParsingCase(moment, "2024-05-06 09:08:07", "2024-05-06 09:08:07");
+        addParsingCase(moment, "2024-05-06 __:__:__", "2024-05-06 14:30:00");
+        addParsingCase(moment, "2024-05-06 1_:30:00", "");
+        addParsingCase(hour, "9:30", "2024-03-10 09:30:00");
+        addParsingCase(hour, "25:70", "2024-03-11 02:10:00");
+        addParsingCase(hour, "12:3_", "");
+        addParsingCase(hour, "__:__", "");
     }
     void maskedTextIsParsed()
     {

@@ -25,9 +25,9 @@
 
 namespace {
 
-struct NamePanel : ResultPanel<QString>
+struct NameInputPanel : ResultPanel<QString>
 {
-    explicit NamePanel(QWidget *owner)
+    explicit NameInputPanel(QWidget *owner)
         : ResultPanel("name", owner)
         , first(new QLineEdit)
         , last(new QLineEdit)
@@ -45,29 +45,29 @@ struct LineEditWithQuestion : QLineEdit
 {
     void keyPressEvent(QKeyEvent *key) override
     {
-        ask();
+        openQuestion();
         key->ignore();
     }
-    std::function<void()> ask;
+    std::function<void()> openQuestion;
 };
 
-struct GuestStep : Step
+struct OneFieldStep : Step
 {
-    explicit GuestStep(const QString &name)
+    explicit OneFieldStep(const QString &name)
         : Step(name, name)
         , field(new QLineEdit)
     {
         Column{field}.attachTo(this);
     }
     bool validate() override { return checkFields({{field, field->text() != "?", "wrong"}}); }
-    void opened() override { ++openings; }
+    void opened() override { ++openedCount; }
     QLineEdit *field;
-    int openings = 0;
+    int openedCount = 0;
 };
 
-struct LoggingContainer : OCContainer
+struct OpenCloseLogger : OCContainer
 {
-    LoggingContainer(const QString &name, QStringList &log, QWidget *parent)
+    OpenCloseLogger(const QString &name, QStringList &log, QWidget *parent)
         : OCContainer(parent)
         , name(name)
         , log(log)
@@ -88,20 +88,20 @@ private Q_SLOTS:
     void init()
     {
         window = std::make_unique<QWidget>();
-        button = new QPushButton("open");
-        other = new QPushButton("other");
-        Column{Row{button, stretch, other}, stretch}.attachTo(window.get());
+        openButton = new QPushButton("open");
+        otherButton = new QPushButton("other");
+        Column{Row{openButton, stretch, otherButton}, stretch}.attachTo(window.get());
         window->resize(1024, 768);
         window->show();
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
-        button->setFocus();
+        openButton->setFocus();
     }
 
     void childrenOpenAndCloseBeforeParent()
     {
         QStringList log;
-        LoggingContainer form("form", log, window.get());
-        LoggingContainer step("step", log, new QWidget(&form));
+        OpenCloseLogger form("form", log, window.get());
+        OpenCloseLogger step("step", log, new QWidget(&form));
         form.show();
         form.hide();
         QCOMPARE(log, QStringList({"+step", "+form", "-step", "-form"}));
@@ -141,99 +141,99 @@ private Q_SLOTS:
     void panelTakesQueuedKeysAndRepliesOnce()
     {
         QStringList answers;
-        auto *panel = new NamePanel(button);
-        const Callback<QString> picked{this, [&](const QString &name) { answers.append(name); }};
-        connect(button, &QPushButton::clicked, this, [&] { panel->open(button, picked); });
-        press(Qt::Key_Space);
+        auto *panel = new NameInputPanel(openButton);
+        const Callback<QString> recordAnswer{this, [&](const QString &name) { answers.append(name); }};
+        connect(openButton, &QPushButton::clicked, this, [&] { panel->open(openButton, recordAnswer); });
+        pressKeyInFocusedWidget(Qt::Key_Space);
         QTest::keyClicks(QApplication::focusWidget(), "Li");
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QTest::keyClicks(QApplication::focusWidget(), "Na");
         QCOMPARE(panel->first->text(), "Li");
-        press(Qt::Key_Return);
-        press(Qt::Key_Return);
-        QVERIFY(!panel->isOpen() && button->hasFocus());
+        pressKeyInFocusedWidget(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
+        QVERIFY(!panel->isOpen() && openButton->hasFocus());
         QCOMPARE(answers, QStringList{"Na"});
 
-        press(Qt::Key_Space);
-        press(Qt::Key_Escape);
+        pressKeyInFocusedWidget(Qt::Key_Space);
+        pressKeyInFocusedWidget(Qt::Key_Escape);
         QVERIFY(!panel->isOpen());
         QCOMPARE(answers.size(), 1);
     }
 
     void enterHandledByFieldDoesNotMoveFocus()
     {
-        auto *panel = new NamePanel(button);
-        panel->open(button, {});
-        press(Qt::Key_Return);
+        auto *panel = new NameInputPanel(openButton);
+        panel->open(openButton, {});
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(panel->last->hasFocus());
         connect(panel->last, &QLineEdit::returnPressed, panel, [panel] { rejectField(panel->first, "unknown"); });
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(panel->first->hasFocus());
     }
 
     void enterDoesNotAnswerQuestionItOpens()
     {
-        auto *panel = new CalloutPanel("", button);
-        auto *question = new NamePanel(button);
-        auto *asking = new LineEditWithQuestion;
-        asking->ask = [&] { question->open(button, {}); };
-        Column{asking, new QLineEdit}.attachTo(panel->content());
-        panel->open(button);
-        press(Qt::Key_Return);
+        auto *panel = new CalloutPanel("", openButton);
+        auto *question = new NameInputPanel(openButton);
+        auto *fieldWithQuestion = new LineEditWithQuestion;
+        fieldWithQuestion->openQuestion = [&] { question->open(openButton, {}); };
+        Column{fieldWithQuestion, new QLineEdit}.attachTo(panel->content());
+        panel->open(openButton);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(question->first->hasFocus());
     }
 
     void enterKeepsSelectedButton()
     {
-        auto *panel = new CalloutPanel("", button);
+        auto *panel = new CalloutPanel("", openButton);
         auto *choices = new ButtonBar({"yes", "no"});
         auto *next = new QLineEdit;
         choices->setSelectedIndex(1);
         Column{new QLineEdit("Ann"), choices, next, panel->okCancel([] {})}.attachTo(panel->content());
-        panel->open(button);
-        press(Qt::Key_Return);
+        panel->open(openButton);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(choices->isAncestorOf(QApplication::focusWidget()));
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(next->hasFocus());
         QCOMPARE(choices->selectedIndex(), 1);
     }
 
     void enterInLastFieldPressesOk()
     {
-        auto *panel = new CalloutPanel("", button);
+        auto *panel = new CalloutPanel("", openButton);
         auto *choices = new ButtonBar({"yes", "no"});
         auto *last = new QLineEdit;
         bool isDone = false;
         choices->setSelectedIndex(1);
         Column{choices, new QLineEdit, panel->okCancel([&] { isDone = true; }), last}.attachTo(panel->content());
-        panel->open(button);
+        panel->open(openButton);
         last->setFocus();
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(isDone);
     }
 
     void spaceTogglesBoxAndEnterMovesOn()
     {
-        auto *panel = new CalloutPanel("", button);
+        auto *panel = new CalloutPanel("", openButton);
         auto *box = new QCheckBox("secret");
         auto *next = new QLineEdit("120.00");
         Column{box, next, panel->okCancel([] {})}.attachTo(panel->content());
-        panel->open(button);
-        press(Qt::Key_Space);
-        press(Qt::Key_Return);
+        panel->open(openButton);
+        pressKeyInFocusedWidget(Qt::Key_Space);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(box->isChecked() && next->hasFocus());
     }
 
     void okRejectsHalfTypedValue()
     {
-        auto *panel = new CalloutPanel("", button);
+        auto *panel = new CalloutPanel("", openButton);
         auto *date = new DateField;
         auto *price = new NumericTextinput;
         std::optional<SuggestCallback> answer;
         auto *code = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestCallback &rows) { answer = rows; });
         int acceptedCount = 0;
         Column{date, price, code, panel->okCancel([&] { ++acceptedCount; })}.attachTo(panel->content());
-        panel->open(button);
+        panel->open(openButton);
         auto *ok = panel->defaultButton();
         QTest::keyClicks(QApplication::focusWidget(), "20");
         QTest::mouseClick(ok, Qt::LeftButton);
@@ -242,10 +242,10 @@ private Q_SLOTS:
 
         price->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(price, "1,25");
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY2(price->hasFocus(), "the focus must stay in the invalid field");
         QTest::keyClicks(price, "1250");
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(!price->hasFocus() && price->text() == "1250.00");
 
         for (const bool byMouse : {true, false}) {
@@ -255,7 +255,7 @@ private Q_SLOTS:
             code->invalidateSuggestDatas();
             code->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "WLK");
-            byMouse ? QTest::mouseClick(ok, Qt::LeftButton) : press(Qt::Key_Return);
+            byMouse ? QTest::mouseClick(ok, Qt::LeftButton) : pressKeyInFocusedWidget(Qt::Key_Return);
             QVERIFY2(acceptedCount == 0 && answer, "OK must wait until the list is loaded");
             (*answer)(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
             QTRY_COMPARE(acceptedCount, 1);
@@ -270,56 +270,56 @@ private Q_SLOTS:
 
     void clickOutsideClosesOnlyNonModalPanels()
     {
-        auto *panel = new NamePanel(button);
-        panel->open(button, {}, true);
+        auto *panel = new NameInputPanel(openButton);
+        panel->open(openButton, {}, true);
         QTest::mouseClick(panel->content(), Qt::LeftButton);
         panel->list->showPopup();
         QTest::mouseClick(panel->list->view()->viewport(), Qt::LeftButton);
         QVERIFY(panel->isOpen());
         panel->close();
 
-        int closed = 0;
-        panel->CalloutPanel::open(button, false, {this, [&] { ++closed; }});
+        int closedCount = 0;
+        panel->CalloutPanel::open(openButton, false, {this, [&] { ++closedCount; }});
         panel->list->showPopup();
         QTest::mouseClick(panel->list->view()->viewport(), Qt::LeftButton);
         QVERIFY2(panel->isOpen(), "a click into the panel's own list must not close it");
-        QTest::mouseClick(other, Qt::LeftButton);
-        QVERIFY(!panel->isOpen() && closed == 0);
+        QTest::mouseClick(otherButton, Qt::LeftButton);
+        QVERIFY(!panel->isOpen() && closedCount == 0);
 
         // The callback may open the panel again. Opening it at another anchor drops the callback of the first opening.
-        panel->CalloutPanel::open(button, false,
+        panel->CalloutPanel::open(openButton, false,
                                   {this, [&] {
-                                       panel->CalloutPanel::open(other, false, {this, [&] { closed = 10; }});
+                                       panel->CalloutPanel::open(otherButton, false, {this, [&] { closedCount = 10; }});
                                    }});
         panel->close();
         QVERIFY(panel->isOpen());
-        panel->CalloutPanel::open(button, false, {this, [&] { ++closed; }});
+        panel->CalloutPanel::open(openButton, false, {this, [&] { ++closedCount; }});
         panel->close();
-        QCOMPARE(closed, 1);
+        QCOMPARE(closedCount, 1);
     }
 
     void escClosesInnermostPanelFirst()
     {
-        auto *panel = new NamePanel(button);
-        panel->open(button, {});
+        auto *panel = new NameInputPanel(openButton);
+        panel->open(openButton, {});
         auto *suggestions = new DropDown(panel->first);
         suggestions->open();
         QVERIFY(panel->first->hasFocus());
         QTest::mouseClick(suggestions, Qt::LeftButton);
         QVERIFY(suggestions->isOpen() && panel->isOpen());
-        press(Qt::Key_Escape);
+        pressKeyInFocusedWidget(Qt::Key_Escape);
         QVERIFY(!suggestions->isOpen() && panel->isOpen());
         suggestions->open();
-        press(Qt::Key_Tab);
+        pressKeyInFocusedWidget(Qt::Key_Tab);
         QVERIFY(!suggestions->isOpen());
-        press(Qt::Key_Escape);
+        pressKeyInFocusedWidget(Qt::Key_Escape);
         QVERIFY(!panel->isOpen());
     }
 
     void invalidStepCannotBeLeft()
     {
         auto *form = new StepContainer;
-        auto *one = new GuestStep("one"), *two = new GuestStep("two"), *three = new GuestStep("three");
+        auto *one = new OneFieldStep("one"), *two = new OneFieldStep("two"), *three = new OneFieldStep("three");
         auto *panel = new StepPanel("two", "two");
         form->setStepContent({one, two, three});
         form->addPanel(panel);
@@ -330,19 +330,19 @@ private Q_SLOTS:
         QVERIFY(one->field->hasFocus());
 
         QTest::keyClicks(one->field, "?");
-        press(Qt::Key_Tab);
+        pressKeyInFocusedWidget(Qt::Key_Tab);
         QTest::qWait(0);
         QCOMPARE(form->selectedStepName(), "one");
         QVERIFY(one->field->hasFocus());
 
         one->field->setText("Li");
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QTest::keyClick(window->windowHandle(), Qt::Key_W); // typed while the next step opens
         QCOMPARE(form->selectedStepName(), "two");
         QCOMPARE(two->field->text(), "w");
         QVERIFY(two->field->hasFocus() && panel->property("selected").toBool());
 
-        press(Qt::Key_Tab);
+        pressKeyInFocusedWidget(Qt::Key_Tab);
         QTest::qWait(0);
         QVERIFY2(form->selectedStepName() == "two", "the next step is disabled");
         two->field->deselect();
@@ -368,8 +368,8 @@ private Q_SLOTS:
         QTest::mouseClick(panel, Qt::LeftButton);
         QCOMPARE(form->selectedStepName(), "two");
         QCOMPARE(one->field->text(), "Li");
-        QCOMPARE(one->openings, 1);
-        QCOMPARE(two->openings, 3);
+        QCOMPARE(one->openedCount, 1);
+        QCOMPARE(two->openedCount, 3);
 
         // Leaving a field can correct it, as when the room number sets the room type.
         form->setSelected("one");
@@ -381,7 +381,7 @@ private Q_SLOTS:
                                   button->mapTo(window.get(), button->rect().center()));
         QCOMPARE(form->selectedStepName(), "two");
 
-        const auto titles = [form] {
+        const auto visibleStepTitles = [form] {
             QStringList shown;
             for (const auto *button : form->findChildren<QPushButton *>())
                 if (button->isVisible())
@@ -389,42 +389,44 @@ private Q_SLOTS:
             return shown;
         };
         two->setTitle("Stay");
-        QCOMPARE(titles(), QStringList({"one", "Stay", "three"}));
+        QCOMPARE(visibleStepTitles(), QStringList({"one", "Stay", "three"}));
         static_cast<QWidget *>(form)->setEnabled(false);
-        QVERIFY2(titles().isEmpty(), "a disabled form has no step buttons");
+        QVERIFY2(visibleStepTitles().isEmpty(), "a disabled form has no step buttons");
     }
 
     // The guest asks for the balance while the user is typing a wake-up call.
     void leavingStepWithOpenFormNeedsConfirmation()
     {
         auto *form = new StepContainer;
-        auto *call = new GuestStep("call"), *folio = new GuestStep("folio");
+        auto *call = new OneFieldStep("call"), *folio = new OneFieldStep("folio");
         form->setStepContent({call, folio});
         Column{form}.attachTo(window.get());
         new UnsavedChanges(call, {.isModified = [call] { return !call->field->text().isEmpty(); },
                                   .discard = [call] { call->field->clear(); }});
         QTRY_VERIFY(form->isVisible());
-        QStringList done;
-        const auto post = [&] { form->runInStep("folio", [&] { done << form->selectedStepName(); }); };
+        QStringList executedSteps;
+        const auto runInFolioStep = [&] {
+            form->runInStep("folio", [&] { executedSteps << form->selectedStepName(); });
+        };
         form->setSelected("call");
-        post();
-        QCOMPARE(done, QStringList("folio")); // nothing was typed
+        runInFolioStep();
+        QCOMPARE(executedSteps, QStringList("folio")); // nothing was typed
         form->setSelected("call");
 
-        press(Qt::Key_7);
-        post();
+        pressKeyInFocusedWidget(Qt::Key_7);
+        runInFolioStep();
         QCOMPARE(form->selectedStepName(), "call");
         QVERIFY(!call->field->hasFocus());
-        press(Qt::Key_Escape);
+        pressKeyInFocusedWidget(Qt::Key_Escape);
         QVERIFY(call->field->hasFocus());
         QCOMPARE(call->field->text(), "7");
-        QCOMPARE(done.size(), 1);
+        QCOMPARE(executedSteps.size(), 1);
 
-        post();
+        runInFolioStep();
         for (auto *button : window->findChildren<QPushButton *>())
             if (button->isVisible() && button->text() == Language::text("tray_give_up"))
                 button->click();
-        QCOMPARE(done, QStringList({"folio", "folio"}));
+        QCOMPARE(executedSteps, QStringList({"folio", "folio"}));
         QVERIFY(folio->field->hasFocus());
     }
 
@@ -440,7 +442,7 @@ private Q_SLOTS:
         QTRY_VERIFY(form->isVisible());
         form->goToStep("name");
         form->setSelected("phone");
-        press(Qt::Key_5);
+        pressKeyInFocusedWidget(Qt::Key_5);
         QCOMPARE(number->text(), "5");
     }
 
@@ -456,7 +458,7 @@ private Q_SLOTS:
         for (const int key : {Qt::Key_4, Qt::Key_5}) { // the second digit replaces the first
             form->goToStep("guest");
             QVERIFY(nights->hasFocus());
-            press(key);
+            pressKeyInFocusedWidget(key);
         }
         QCOMPARE(nights->value(), 5);
     }
@@ -512,24 +514,24 @@ private Q_SLOTS:
         QCOMPARE(tile->geometry(), board->rect());
         QTest::keyClick(window.get(), Qt::Key_M, Qt::AltModifier);
         QVERIFY(!wide->appOpened());
-        const auto isRefusal = [](const QLabel *label) { return label->property("styleClass") == "passingFault"; };
-        QVERIFY(std::ranges::any_of(window->findChildren<QLabel *>(), isRefusal));
+        const auto isErrorToast = [](const QLabel *label) { return label->property("styleClass") == "passingFault"; };
+        QVERIFY(std::ranges::any_of(window->findChildren<QLabel *>(), isErrorToast));
         tile->setEnabled(false);
         QVERIFY(!field->isVisible());
         tile->setEnabled(true);
         QVERIFY(field->isVisible());
         field->setFocus();
-        press(Qt::Key_Escape);
+        pressKeyInFocusedWidget(Qt::Key_Escape);
         QVERIFY(!tile->appOpened());
         QTest::mouseClick(tile->findChild<QToolButton *>(), Qt::LeftButton);
         QVERIFY(tile->appOpened() && field->hasFocus());
     }
 
 private:
-    static void press(int key) { QTest::keyClick(QApplication::focusWidget(), Qt::Key(key)); }
+    static void pressKeyInFocusedWidget(int key) { QTest::keyClick(QApplication::focusWidget(), Qt::Key(key)); }
 
     std::unique_ptr<QWidget> window;
-    QPushButton *button = nullptr, *other = nullptr;
+    QPushButton *openButton = nullptr, *otherButton = nullptr;
 };
 
 QTEST_MAIN(DialogsTest)

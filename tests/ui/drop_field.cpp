@@ -8,16 +8,16 @@
 #include <QToolButton>
 
 namespace {
-struct Field : DropField
+struct LoggingDropField : DropField
 {
-    explicit Field(const DropPolicy &policy = {})
+    explicit LoggingDropField(const DropPolicy &policy = {})
         : DropField(new QLineEdit, policy, nullptr)
     {
-        connect(this, &DropField::committed, [this] { log += 'c'; });
+        connect(this, &DropField::committed, [this] { eventLog += 'c'; });
     }
-    QWidget *makePanel() override { return list = new QLabel("list"); }
-    void fillPanel() override { log += 'o'; }
-    void commitText() override { log += isDropDownOpen() ? 'L' : 'l'; }
+    QWidget *makePanel() override { return panelLabel = new QLabel("list"); }
+    void fillPanel() override { eventLog += 'o'; }
+    void commitText() override { eventLog += isDropDownOpen() ? 'L' : 'l'; }
     void clearValue() override { edit->clear(); }
     bool keyPress(QKeyEvent *key) override
     {
@@ -28,8 +28,8 @@ struct Field : DropField
     using DropField::edit, DropField::picked;
     QToolButton *button() { return edit->findChild<QToolButton *>(); }
 
-    QWidget *list = nullptr;
-    QString log;
+    QWidget *panelLabel = nullptr;
+    QString eventLog;
 };
 } // namespace
 
@@ -42,7 +42,7 @@ private Q_SLOTS:
     void panelClosesWithItsField()
     {
         QWidget window;
-        Field field;
+        LoggingDropField field;
         QLineEdit nights;
         Column{&nights, &field, stretch}.attachTo(&window);
         window.resize(300, 400);
@@ -58,7 +58,7 @@ private Q_SLOTS:
     void dropDownOpensAndCloses()
     {
         QWidget window;
-        Field field,
+        LoggingDropField field,
             code({.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensReadOnly = false});
         QLineEdit before, after;
         Column{&before, &field, &code, &after, stretch}.attachTo(&window);
@@ -91,7 +91,7 @@ private Q_SLOTS:
         QVERIFY(!field.isDropDownOpen());
         field.openDropDown();
         field.picked();
-        QCOMPARE(field.log, "oooolc");
+        QCOMPARE(field.eventLog, "oooolc");
         QCOMPARE(field.text(), "12");
 
         QVERIFY(code.edit->hasFocus() && code.isDropDownOpen());

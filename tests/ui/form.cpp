@@ -29,9 +29,9 @@
 
 namespace {
 
-struct Box : QWidget
+struct FixedSizeWidget : QWidget
 {
-    explicit Box(int width, int height)
+    explicit FixedSizeWidget(int width, int height)
         : size(width, height)
     {
         setFocusPolicy(Qt::StrongFocus);
@@ -46,7 +46,7 @@ class FormTest : public QObject
 {
     Q_OBJECT
 
-    static bool trySubmit(FieldTable &fields)
+    static bool acceptsValues(FieldTable &fields)
     {
         bool isSubmitted = false;
         FieldTable::submit({&fields}, Callback<>{&fields, [&] { isSubmitted = true; }});
@@ -67,14 +67,15 @@ private Q_SLOTS:
     {
         QFETCH(bool, wide);
         QWidget form;
-        auto *caption = new Box(120, 20), *field = new Box(200, 25), *hidden = new Box(10, 50);
-        const std::initializer_list<LayoutItem> items{asCaption(new Box(60, 20)),
-                                                      new Box(150, 22),
+        auto *caption = new FixedSizeWidget(120, 20), *field = new FixedSizeWidget(200, 25),
+             *hidden = new FixedSizeWidget(10, 50);
+        const std::initializer_list<LayoutItem> items{asCaption(new FixedSizeWidget(60, 20)),
+                                                      new FixedSizeWidget(150, 22),
                                                       br,
                                                       asCaption(caption),
                                                       field,
                                                       br,
-                                                      asCaption(new Box(1, 1)),
+                                                      asCaption(new FixedSizeWidget(1, 1)),
                                                       hidden};
         hidden->hide();
         const auto layout = wide ? static_cast<Form>(WideForm(items)) : Form(items);
@@ -100,7 +101,8 @@ private Q_SLOTS:
     void captionHidesWithItsLastField()
     {
         QWidget form;
-        auto *caption = new Box(60, 20), *first = new Box(100, 20), *other = new Box(100, 20);
+        auto *caption = new FixedSizeWidget(60, 20), *first = new FixedSizeWidget(100, 20),
+             *other = new FixedSizeWidget(100, 20);
         Form{asCaption(caption), first, other}.attachTo(&form);
         form.show();
         const std::tuple<QWidget *, bool, bool> steps[] = {
@@ -303,11 +305,11 @@ private Q_SLOTS:
         auto *name = new QLineEdit, *remark = new QLineEdit;
         auto *price = new NumericTextinput;
         auto *market = new SuggestDataInput(SuggestCodeDescript);
-        int priceEdits = 0;
+        int priceEditCount = 0;
         auto *fields =
             new FieldTable(&window, {{"masterGuest.name", "name_colon", name, {.check = required("name_not_null")}},
                                      {"masterBase.market", "market_colon", market},
-                                     {"masterBase.realRate", "price", price, {.onEdited = [&] { ++priceEdits; }}},
+                                     {"masterBase.realRate", "price", price, {.onEdited = [&] { ++priceEditCount; }}},
                                      {"masterBase.remark", "remark", remark}});
         QSignalSpy edited(fields, &FieldTable::edited);
         Column{fields->form(2)}.attachTo(&window);
@@ -323,13 +325,13 @@ private Q_SLOTS:
         market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}, {"descript", "Walk-in"}}});
         fields->writeTo(stay);
         QCOMPARE(stay, before);
-        QVERIFY(edited.isEmpty() && priceEdits == 0);
+        QVERIFY(edited.isEmpty() && priceEditCount == 0);
 
         price->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(price, "88");
         QTest::keyClick(price, Qt::Key_Tab);
         QCOMPARE(edited.value(0).value(0).toByteArray(), "masterBase.realRate");
-        QCOMPARE(priceEdits, 1);
+        QCOMPARE(priceEditCount, 1);
         // Setting a dependent field triggers no further rules, but is saved, too.
         fields->set("masterBase.remark", "by hand");
         fields->writeTo(stay);
@@ -338,13 +340,13 @@ private Q_SLOTS:
         QCOMPARE(stay.masterGuest, before.masterGuest);
         QCOMPARE(edited.size(), 1);
         // After a refused save, the next one sends the same edits again.
-        auto again = before;
-        fields->writeTo(again);
-        QCOMPARE(again, stay);
+        auto valuesOfSecondSave = before;
+        fields->writeTo(valuesOfSecondSave);
+        QCOMPARE(valuesOfSecondSave, stay);
 
-        QVERIFY(trySubmit(*fields));
+        QVERIFY(acceptsValues(*fields));
         name->clear();
-        QVERIFY(!trySubmit(*fields));
+        QVERIFY(!acceptsValues(*fields));
         QVERIFY(name->hasFocus() && name->property("error").toBool());
     }
 
@@ -364,7 +366,7 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const QVariantMap stay{{"market", "WLK"}, {"arr", QDate(2024, 5, 6).startOfDay()}, {"name", "Li"}};
-        const auto type = [](QWidget *field, const char *keys) {
+        const auto typeInField = [](QWidget *field, const char *keys) {
             UserAction::begin();
             field->setFocus(Qt::TabFocusReason);
             for (const auto *key = keys; *key; ++key)
@@ -373,30 +375,30 @@ private Q_SLOTS:
         };
         bool updatesOtherFields = false;
         connect(&fields, &FieldTable::edited, this, [&] {
-            auto now = stay;
-            fields.writeTo(now);
+            auto currentValues = stay;
+            fields.writeTo(currentValues);
             if (updatesOtherFields)
-                fields.show(now);
+                fields.show(currentValues);
         });
         const std::tuple<const char *, std::function<void()>, bool> cases[] = {
-            {"another field is edited next", [&] { type(name, "Wu"); }, true},
-            {"a valid value is typed", [&] { type(market, "WLK"), type(day, "20240507"); }, false},
+            {"another field is edited next", [&] { typeInField(name, "Wu"); }, true},
+            {"a valid value is typed", [&] { typeInField(market, "WLK"), typeInField(day, "20240507"); }, false},
             {"the next edit updates other fields",
-             [&] { updatesOtherFields = true, type(name, "Wu"), updatesOtherFields = false; }, true},
+             [&] { updatesOtherFields = true, typeInField(name, "Wu"), updatesOtherFields = false; }, true},
             {"another record is shown", [&] { fields.show(stay); }, false},
             {"the fields are hidden", [&] { market->hide(), day->hide(); }, false}};
         for (const auto &[caseName, nextInput, returnsToField] : cases)
             for (auto *field : {static_cast<DropField *>(market), static_cast<DropField *>(day)}) {
                 market->setVisible(true), day->setVisible(true);
                 fields.show(stay);
-                type(field, field == day ? "2024"
-                                           "13"
-                                           "33"
-                                         : "ZZ");
+                typeInField(field, field == day ? "2024"
+                                                  "13"
+                                                  "33"
+                                                : "ZZ");
                 nextInput();
-                QVERIFY2(trySubmit(fields) != returnsToField, caseName);
+                QVERIFY2(acceptsValues(fields) != returnsToField, caseName);
                 QVERIFY2(field->property("error").toBool() == returnsToField, caseName);
-                QVERIFY2(trySubmit(fields), caseName); // the second save is accepted
+                QVERIFY2(acceptsValues(fields), caseName); // the second save is accepted
             }
     }
 
@@ -413,22 +415,22 @@ private Q_SLOTS:
         fields.show(stay);
         arrival->tf->setFocus();
         QTest::keyClicks(QApplication::focusWidget(), "9:3");
-        QVERIFY(!trySubmit(fields));
+        QVERIFY(!acceptsValues(fields));
         QVERIFY2(fields.isModified(), "leaving the form must ask about the invalid text");
         fields.show(stay);
         QCOMPARE(arrival->tf->text(), "14:30");
-        QVERIFY(trySubmit(fields));
+        QVERIFY(acceptsValues(fields));
 
         // Locking the field drops the invalid time, but keeps the day that was typed before.
         arrival->ddf->setFocus();
         QTest::keyClicks(QApplication::focusWidget(), "20240507");
         arrival->tf->setFocus();
         QTest::keyClicks(QApplication::focusWidget(), "9:3");
-        QVERIFY(!trySubmit(fields));
+        QVERIFY(!acceptsValues(fields));
         fields.lock("fixed", true);
         QCOMPARE(fields.value("arr"), QDateTime({2024, 5, 7}, {14, 30}));
         QCOMPARE(arrival->tf->text(), "14:30");
-        QVERIFY(trySubmit(fields));
+        QVERIFY(acceptsValues(fields));
     }
 
     // Leaving the category moves the focus to the company.
@@ -444,29 +446,29 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         connect(category, &QLineEdit::editingFinished, company,
                 [company] { runAfterFocusChange(company, [company] { company->setFocus(Qt::TabFocusReason); }); });
-        int saved = 0;
-        connect(save, &QPushButton::clicked, [&] { ++saved; });
-        const auto begin = [&] {
+        int saveCount = 0;
+        connect(save, &QPushButton::clicked, [&] { ++saveCount; });
+        const auto typeInCategory = [&] {
             UserAction::begin();
             category->setFocus();
             QTest::keyClick(window.windowHandle(), Qt::Key_C);
         };
         for (const bool waits : {false, true})
             for (auto *clicked : std::initializer_list<QWidget *>{rooms, save}) {
-                auto busy = waits ? TypeAhead::pauseInput() : nullptr;
-                begin();
-                const auto place = clicked->mapTo(&window, QPoint(5, clicked->height() / 2));
-                QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, place);
+                auto inputPause = waits ? TypeAhead::pauseInput() : nullptr;
+                typeInCategory();
+                const auto clickPosition = clicked->mapTo(&window, QPoint(5, clicked->height() / 2));
+                QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, clickPosition);
                 QCoreApplication::processEvents();
-                QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, place);
-                busy.reset();
+                QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, clickPosition);
+                inputPause.reset();
                 QTRY_COMPARE(QApplication::focusWidget(), clicked);
                 QTRY_VERIFY(!TypeAhead::isQueueing());
                 QCoreApplication::processEvents();
                 QCOMPARE(QApplication::focusWidget(), clicked);
             }
-        QCOMPARE(saved, 2);
-        begin();
+        QCOMPARE(saveCount, 2);
+        typeInCategory();
         QTest::keyClick(category, Qt::Key_Tab);
         QTRY_VERIFY(company->hasFocus());
     }
@@ -478,7 +480,7 @@ private Q_SLOTS:
         auto *from = new DateField, *to = new DateField;
         auto *days = new QLabel;
         auto *byMonth = new CheckBoxX;
-        const auto length = [](const QVariant &range) {
+        const auto periodLengthText = [](const QVariant &range) {
             return QString::number(value(range, "from").toDate().daysTo(value(range, "to").toDate()));
         };
         FieldTable fields(&window,
@@ -488,27 +490,29 @@ private Q_SLOTS:
                            {"to", "to", to,
                             FieldRules{.rangeBegin = {"from", "ends before"},
                                        .isShown = [](const FieldTable &all) { return all.text("isByMonth") != u"T"; }}},
-                           {{}, "days", days, FieldRules{.text = length}}});
+                           {{}, "days", days, FieldRules{.text = periodLengthText}}});
         Column{fields.form()}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        const auto day = [](int day) { return QDate(2026, 12, day).startOfDay(); };
+        const auto decemberDay = [](int day) { return QDate(2026, 12, day).startOfDay(); };
         // An old code that is no longer offered stays valid until it is edited.
-        fields.show(QVariantMap{{"market", "OLD"}, {"from", day(10)}, {"to", day(12)}});
+        fields.show(QVariantMap{{"market", "OLD"}, {"from", decemberDay(10)}, {"to", decemberDay(12)}});
         market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}}});
-        QVERIFY(trySubmit(fields) && !fields.isModified());
+        QVERIFY(acceptsValues(fields) && !fields.isModified());
         QCOMPARE(days->text(), "2");
         QCOMPARE(to->selectableRange.rangeStart, QDate(2026, 12, 10));
 
-        const std::pair<QDateTime, bool> ends[] = {
-            {day(9), false}, {day(10), true}, {day(11), true}, {QDate(3026, 12, 11).startOfDay(), false}};
-        for (const auto &[end, isRight] : ends) {
+        const std::pair<QDateTime, bool> endsWithValidity[] = {{decemberDay(9), false},
+                                                               {decemberDay(10), true},
+                                                               {decemberDay(11), true},
+                                                               {QDate(3026, 12, 11).startOfDay(), false}};
+        for (const auto &[end, isRight] : endsWithValidity) {
             fields.set("to", end);
-            QCOMPARE(trySubmit(fields), isRight);
+            QCOMPARE(acceptsValues(fields), isRight);
         }
-        fields.set("to", day(9));
+        fields.set("to", decemberDay(9));
         byMonth->click();
-        QVERIFY2(!to->isVisible() && trySubmit(fields), "a hidden field must not be validated");
+        QVERIFY2(!to->isVisible() && acceptsValues(fields), "a hidden field must not be validated");
     }
 
     void uneditedFieldsAreIncludedOnRequest()
@@ -526,57 +530,57 @@ private Q_SLOTS:
     void displayedValueIsSaved()
     {
         QWidget window;
-        const auto hasBenefit = [](const char *benefit) {
+        const auto createBenefitCondition = [](const char *benefit) {
             return [=](const FieldTable &form) { return form.text("gives") == benefit; };
         };
         auto *kind = new ChoiceBox({{"price", "price"}, {"share", "percent"}});
         auto *price = new NumericTextinput, *share = new NumericTextinput;
         auto *name = new QLineEdit, *room = new QLineEdit;
         auto *shift = new SuggestDataInput(SuggestCodeDescript);
-        int shiftEdits = 0;
+        int shiftEditCount = 0;
         bool hasRoom = false;
-        FieldTable fields(
-            &window, {{"gives", "type", kind},
-                      {"rate", "price", price, FieldRules{.isShown = hasBenefit("price")}},
-                      {"rate", "percent", share, FieldRules{.emptyError = "no rate", .isShown = hasBenefit("share")}},
-                      {"name", "name", name},
-                      {"room", "room_no", room, FieldRules{.isShown = [&] { return hasRoom; }}},
-                      {"shift", "shift", shift, FieldRules{.onEdited = [&] { ++shiftEdits; }}}});
+        FieldTable fields(&window, {{"gives", "type", kind},
+                                    {"rate", "price", price, FieldRules{.isShown = createBenefitCondition("price")}},
+                                    {"rate", "percent", share,
+                                     FieldRules{.emptyError = "no rate", .isShown = createBenefitCondition("share")}},
+                                    {"name", "name", name},
+                                    {"room", "room_no", room, FieldRules{.isShown = [&] { return hasRoom; }}},
+                                    {"shift", "shift", shift, FieldRules{.onEdited = [&] { ++shiftEditCount; }}}});
         Column{fields.form()}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const QVariantMap stored{{"gives", "price"}, {"rate", 300}, {"name", "Li"}, {"room", "201"}, {"shift", "1"}};
-        const auto editedFields = [&] {
+        const auto collectEditedFields = [&] {
             QVariantMap edited;
             fields.writeTo(edited);
             return edited;
         };
-        const auto choose = [](QComboBox *box, int index) {
+        const auto selectItem = [](QComboBox *box, int index) {
             box->setCurrentIndex(index);
             Q_EMIT box->activated(index);
         };
         fields.show(stored);
         hasRoom = true;
         fields.showExternalChanges(stored); // the user hasn't edited anything
-        QCOMPARE(std::pair(room->text(), editedFields()), std::pair(QString("201"), QVariantMap()));
+        QCOMPARE(std::pair(room->text(), collectEditedFields()), std::pair(QString("201"), QVariantMap()));
         // The value 300 is a price, and must not be taken over as a percentage.
-        choose(kind, 1);
-        QCOMPARE(editedFields(), QVariantMap({{"gives", "share"}, {"rate", 0}}));
+        selectItem(kind, 1);
+        QCOMPARE(collectEditedFields(), QVariantMap({{"gives", "share"}, {"rate", 0}}));
         share->clear();
-        QVERIFY(!trySubmit(fields) && share->hasFocus());
+        QVERIFY(!acceptsValues(fields) && share->hasFocus());
         share->setText("0");
-        QVERIFY(trySubmit(fields));
+        QVERIFY(acceptsValues(fields));
         share->clear();
         fields.show(QVariantMap{{"gives", "share"}, {"rate", 0}});
-        QVERIFY(trySubmit(fields));
+        QVERIFY(acceptsValues(fields));
         fields.set("rate", {});
-        QVERIFY(!trySubmit(fields));
+        QVERIFY(!acceptsValues(fields));
 
         // A stored choice that is no longer offered is kept. An empty one has to be filled in.
         fields.show(QVariantMap{{"gives", "breakfast"}});
-        QCOMPARE(std::pair(kind->currentText(), editedFields()), std::pair(QString("breakfast"), QVariantMap()));
+        QCOMPARE(std::pair(kind->currentText(), collectEditedFields()), std::pair(QString("breakfast"), QVariantMap()));
         fields.show(QVariantMap());
-        QVERIFY(!trySubmit(fields) && kind->hasFocus() && kind->count() == 2);
+        QVERIFY(!acceptsValues(fields) && kind->hasFocus() && kind->count() == 2);
 
         // A value that was changed and changed back counts as edited.
         fields.show(stored);
@@ -586,31 +590,31 @@ private Q_SLOTS:
             QTest::keyClicks(name, typed);
             price->setFocus();
         }
-        QCOMPARE(editedFields(), QVariantMap({{"name", "Li"}}));
+        QCOMPARE(collectEditedFields(), QVariantMap({{"name", "Li"}}));
 
         // The list is reloaded for another day while the code is being typed.
-        const auto shiftOf = [](const char *day) {
+        const auto createShiftRows = [](const char *day) {
             return QVariantList{QVariantMap{{"code", "1"}, {"descript", day}}};
         };
-        shift->setSuggestDatas(shiftOf("Monday"));
+        shift->setSuggestDatas(createShiftRows("Monday"));
         shift->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(shift->textInput, "1");
-        shift->setSuggestDatas(shiftOf("Tuesday"));
-        QCOMPARE(shiftEdits, 0);
+        shift->setSuggestDatas(createShiftRows("Tuesday"));
+        QCOMPARE(shiftEditCount, 0);
         name->setFocus();
-        QCOMPARE(shiftEdits, 1);
+        QCOMPARE(shiftEditCount, 1);
     }
 
     void concurrentChangesAreMergedOrConfirmed()
     {
         QVariantMap serverRecord{{"id", 7}, {"name", "Li"}, {"count", 2}, {"isHalt", ""}}; // an empty value equals "F"
-        int sent = 0;
+        int sendCount = 0;
         const RecordStore<QVariantMap> store{
             .find = [&](const QVariantMap &, const auto &now) { now(serverRecord); },
             .change =
                 [&](const QVariantMap &now, const RecordStore<QVariantMap>::SaveCallback &saved) {
                     serverRecord = now;
-                    ++sent;
+                    ++sendCount;
                     saved();
                 }};
         QWidget window;
@@ -621,14 +625,14 @@ private Q_SLOTS:
         Column{fields.form()}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        int saved = 0;
-        const auto save = [&] {
+        int saveCount = 0;
+        const auto submitAndCountSaves = [&] {
             store.save({&fields}, {&window, [&](const QVariantMap &now) {
                                        fields.show(now);
-                                       ++saved;
+                                       ++saveCount;
                                    }});
         };
-        const auto answer = [&](const char *key) {
+        const auto answerConflict = [&](const char *key) {
             auto *question = window.findChild<TheAlert *>();
             QVERIFY(question);
             QTRY_VERIFY(!question->visibleRegion().isEmpty());
@@ -639,13 +643,13 @@ private Q_SLOTS:
             QTRY_VERIFY(!window.findChild<TheAlert *>());
         };
         fields.show(serverRecord);
-        save();
-        QCOMPARE(std::pair(saved, sent), std::pair(1, 0));
+        submitAndCountSaves();
+        QCOMPARE(std::pair(saveCount, sendCount), std::pair(1, 0));
 
         name->setText("Lee");
         halted->click();
         serverRecord["count"] = 3;
-        save();
+        submitAndCountSaves();
         QCOMPARE(serverRecord, QVariantMap({{"id", 7}, {"name", "Lee"}, {"count", 3}, {"isHalt", "T"}}));
         QCOMPARE(fields.value("count"), 3);
 
@@ -653,71 +657,72 @@ private Q_SLOTS:
         name->setText("Leigh");
         count->setValue(4);
         serverRecord["name"] = "Lin";
-        save();
-        answer("noLabel");
-        QCOMPARE(std::pair(name->text(), sent), std::pair(QString("Lin"), 1));
+        submitAndCountSaves();
+        answerConflict("noLabel");
+        QCOMPARE(std::pair(name->text(), sendCount), std::pair(QString("Lin"), 1));
         QVERIFY(currentToast());
-        save();
+        submitAndCountSaves();
         QVERIFY(!currentToast());
         QCOMPARE(serverRecord, QVariantMap({{"id", 7}, {"name", "Lin"}, {"count", 4}, {"isHalt", "T"}}));
         name->setText("Leigh");
         serverRecord["name"] = "Linda";
-        save();
-        answer("yesLabel");
+        submitAndCountSaves();
+        answerConflict("yesLabel");
         QCOMPARE(serverRecord["name"], "Leigh");
 
-        store.modify(serverRecord, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saved; }});
-        QCOMPARE(std::pair(saved, sent), std::pair(5, 3));
+        store.modify(serverRecord, [](QVariantMap &now) { now["isHalt"] = "T"; }, {&window, [&] { ++saveCount; }});
+        QCOMPARE(std::pair(saveCount, sendCount), std::pair(5, 3));
     }
 
     void saveWaitsForPendingUpdates()
     {
         QWidget window;
-        std::optional<SuggestCallback> list;
-        std::optional<CallContext> lookUp; // simulates a pending call of the field's rule
-        auto *seller = new SuggestDataInput(SuggestCodeDescript, [&](const SuggestCallback &answer) { list = answer; });
+        std::optional<SuggestCallback> pendingSellerList;
+        std::optional<CallContext> pendingIdLookup; // simulates a pending call of the field's rule
+        auto *seller = new SuggestDataInput(SuggestCodeDescript,
+                                            [&](const SuggestCallback &answer) { pendingSellerList = answer; });
         auto *idNo = new QLineEdit;
         FieldTable fields(&window, {{"seller", "sales_man", seller},
-                                    {"idNo", "id_no", idNo, FieldRules{.onEdited = [&] { lookUp.emplace(); }}},
+                                    {"idNo", "id_no", idNo, FieldRules{.onEdited = [&] { pendingIdLookup.emplace(); }}},
                                     {"sex", "sex", new QLineEdit}});
         Column{fields.form()}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        QVariantMap saved;
-        const auto submit = [&] {
+        QVariantMap savedValues;
+        const auto submitForm = [&] {
             for (int press = 0; press < 2; ++press)
                 FieldTable::submit<QVariantMap>({&fields},
                                                 {&window, [&](const QVariantMap &, const QVariantMap &typed) {
-                                                     QVERIFY(saved.isEmpty());
-                                                     saved = typed;
+                                                     QVERIFY(savedValues.isEmpty());
+                                                     savedValues = typed;
                                                  }});
-            QVERIFY(saved.isEmpty() && Service::hasBlockingCalls());
+            QVERIFY(savedValues.isEmpty() && Service::hasBlockingCalls());
         };
-        const auto typeSeller = [&](const char *typed) {
+        const auto typeSellerCode = [&](const char *typed) {
             seller->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), typed);
             idNo->setFocus(Qt::TabFocusReason);
-            submit();
-            (*list)(QVariantList{QVariantMap{{"code", "LI"}}});
+            submitForm();
+            (*pendingSellerList)(QVariantList{QVariantMap{{"code", "LI"}}});
             QTRY_VERIFY(!Service::hasBlockingCalls());
         };
         fields.show(QVariantMap{{"id", 1}});
-        typeSeller("zz");
-        QVERIFY(seller->textInput->hasFocus() && saved.isEmpty());
+        typeSellerCode("zz");
+        QVERIFY(seller->textInput->hasFocus() && savedValues.isEmpty());
         seller->invalidateSuggestDatas();
-        typeSeller("li");
-        QCOMPARE(std::exchange(saved, {})["seller"], "LI");
+        typeSellerCode("li");
+        QCOMPARE(std::exchange(savedValues, {})["seller"], "LI");
         // A stored code can't be checked before its list is loaded.
         fields.show(QVariantMap{{"id", 1}});
         seller->invalidateSuggestDatas();
         fields.show(QVariantMap{{"id", 1}, {"seller", "LI"}});
-        submit();
-        (*list)(QVariantList{QVariantMap{{"code", "LI"}}});
+        submitForm();
+        (*pendingSellerList)(QVariantList{QVariantMap{{"code", "LI"}}});
         QTRY_VERIFY(!Service::hasBlockingCalls());
-        QVERIFY(!std::exchange(saved, {}).isEmpty());
+        QVERIFY(!std::exchange(savedValues, {}).isEmpty());
         fields.show(QVariantMap{{"id", 1}});
 
-        const std::pair<const char *, std::function<void()>> meanwhile[] = {
+        const std::pair<const char *, std::function<void()>> eventsBeforeReply[] = {
             {"1985", [&] { fields.set("sex", "F"); }},
             {"1986", [&] { TheAlert::show("Known already"); }},
             {"1987",
@@ -725,16 +730,16 @@ private Q_SLOTS:
                  fields.show(QVariantMap{{"id", 2}});
              }},
         };
-        for (const auto &[typed, answer] : meanwhile) {
+        for (const auto &[typed, answer] : eventsBeforeReply) {
             idNo->setFocus(Qt::TabFocusReason);
             idNo->selectAll();
             QTest::keyClicks(idNo, typed); // the field keeps the focus
-            submit();
+            submitForm();
             answer();
-            lookUp.reset();
+            pendingIdLookup.reset();
             QTRY_VERIFY(!Service::hasBlockingCalls());
-            QCOMPARE(saved["sex"], QByteArrayView(typed) == "1985" ? QVariant("F") : QVariant());
-            saved.clear();
+            QCOMPARE(savedValues["sex"], QByteArrayView(typed) == "1985" ? QVariant("F") : QVariant());
+            savedValues.clear();
         }
     }
 
@@ -749,26 +754,26 @@ private Q_SLOTS:
         auto *day = new DateField;
         auto *rooms = new CusNumericStepper(2, 9);
         FieldTable fields(&window, {{"seller", "sales_man", seller}, {"day", "date", day}, {"rooms", "count", rooms}});
-        int saved = 0;
-        auto *save = pushButton("save", &window, [&] { saved += trySubmit(fields); });
+        int saveCount = 0;
+        auto *save = pushButton("save", &window, [&] { saveCount += acceptsValues(fields); });
         Column{fields.form(), save}.attachTo(&window);
         window.resize(600, 500);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         fields.show(QVariantMap{{"seller", "LI"}, {"rooms", 3}});
-        const auto press = [&] {
+        const auto clickSave = [&] {
             QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, save->geometry().center());
         };
-        const std::pair<QWidget *, const char *> typed[] = {{seller, "zz"}, {day, "2026"}, {rooms, "1"}};
-        for (const auto &[field, text] : typed) {
-            saved = 0;
+        const std::pair<QWidget *, const char *> invalidInputs[] = {{seller, "zz"}, {day, "2026"}, {rooms, "1"}};
+        for (const auto &[field, text] : invalidInputs) {
+            saveCount = 0;
             UserAction::begin();
             field->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), text);
-            press();
-            QVERIFY2(saved == 0 && field->hasFocus() && field->property("error").toBool(), text);
-            press();
-            QCOMPARE(saved, field != rooms); // an invalid number stays in the field
+            clickSave();
+            QVERIFY2(saveCount == 0 && field->hasFocus() && field->property("error").toBool(), text);
+            clickSave();
+            QCOMPARE(saveCount, field != rooms); // an invalid number stays in the field
         }
     }
 
@@ -780,18 +785,18 @@ private Q_SLOTS:
         Column{card}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        bool asks = true, saved = false;
+        bool opensCardSearch = true, isSubmitted = false;
         connect(card, &CardNumberInput::fieldLeft, &window, [&] {
-            if (std::exchange(asks, false))
+            if (std::exchange(opensCardSearch, false))
                 TheAlert::show("Used by the holder?");
         });
         for (const bool isSaved : {false, true}) {
             card->setFocus();
             QTest::keyClicks(card, "8");
-            FieldTable::submit(&window, {&window, [&] { saved = true; }});
-            QVERIFY(!saved);
+            FieldTable::submit(&window, {&window, [&] { isSubmitted = true; }});
+            QVERIFY(!isSubmitted);
             QTRY_VERIFY(!Service::hasBlockingCalls());
-            QCOMPARE(saved, isSaved);
+            QCOMPARE(isSubmitted, isSaved);
             delete window.findChild<TheAlert *>();
         }
     }
@@ -807,13 +812,15 @@ private Q_SLOTS:
         auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"from", "from", from}, {"to", "to", to}},
                                       [](const QVariantMap &, const CompletionHandler &done) { done(); });
         dialog->open();
-        const auto placeOf = [&](QWidget *widget) { return QRect(widget->mapTo(&window, QPoint()), widget->size()); };
+        const auto areaInWindow = [&](QWidget *widget) {
+            return QRect(widget->mapTo(&window, QPoint()), widget->size());
+        };
         for (auto *field : {from, to}) {
             field->setFocus(Qt::TabFocusReason);
             QVERIFY(field->isDropDownOpen());
             for (auto *pad : window.findChildren<DatePad *>())
                 if (pad->isVisible())
-                    QVERIFY(!placeOf(pad).intersects(placeOf(dialog->defaultButton())));
+                    QVERIFY(!areaInWindow(pad).intersects(areaInWindow(dialog->defaultButton())));
         }
     }
 
@@ -867,17 +874,17 @@ private Q_SLOTS:
         Column{new QLineEdit, choice, count}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        const auto turn = [](QWidget *widget) {
+        const auto turnWheelOver = [](QWidget *widget) {
             QWheelEvent event(widget->rect().center(), widget->mapToGlobal(widget->rect().center()), {}, {0, -120}, {},
                               {}, Qt::NoScrollPhase, false);
             QCoreApplication::sendEvent(widget, &event);
         };
-        turn(choice);
-        turn(count);
+        turnWheelOver(choice);
+        turnWheelOver(count);
         QCOMPARE(choice->value(), "a");
         QCOMPARE(count->value(), 0);
         choice->setFocus();
-        turn(choice);
+        turnWheelOver(choice);
         QCOMPARE(choice->value(), "b");
     }
 
@@ -938,14 +945,16 @@ private Q_SLOTS:
         QList<QWidget *> controls{new QLineEdit, new SuggestDataInput(SuggestCodeDescript), new DateTimeField,
                                   new QPushButton};
         for (auto *control : controls) {
-            const auto isFree = [control] { return control->isEnabled() && !control->property("readOnly").toBool(); };
+            const auto isUnlocked = [control] {
+                return control->isEnabled() && !control->property("readOnly").toBool();
+            };
             setLocked(control, "card");
             setLocked(control, "card");
             setLocked(control, "right");
             setLocked(control, "card", false);
-            QVERIFY(isLocked(control) && !isFree());
+            QVERIFY(isLocked(control) && !isUnlocked());
             setLocked(control, "right", false);
-            QVERIFY(!isLocked(control) && isFree());
+            QVERIFY(!isLocked(control) && isUnlocked());
             delete control;
         }
     }
@@ -996,15 +1005,15 @@ private Q_SLOTS:
         payment->setFocusProxy(code);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        const QList<QWidget *> order{name, amount, code->textInput, remark, name};
+        const QList<QWidget *> tabOrder{name, amount, code->textInput, remark, name};
         name->setFocus();
-        for (int i = 1; i < order.size(); ++i) {
-            QTest::keyClick(order[i - 1], Qt::Key_Tab);
-            QCOMPARE(QApplication::focusWidget(), order[i]);
+        for (int i = 1; i < tabOrder.size(); ++i) {
+            QTest::keyClick(tabOrder[i - 1], Qt::Key_Tab);
+            QCOMPARE(QApplication::focusWidget(), tabOrder[i]);
         }
-        for (int i = int(order.size()) - 2; i >= 0; --i) {
-            QTest::keyClick(order[i + 1], Qt::Key_Backtab);
-            QCOMPARE(QApplication::focusWidget(), order[i]);
+        for (int i = int(tabOrder.size()) - 2; i >= 0; --i) {
+            QTest::keyClick(tabOrder[i + 1], Qt::Key_Backtab);
+            QCOMPARE(QApplication::focusWidget(), tabOrder[i]);
         }
     }
 
@@ -1013,10 +1022,10 @@ private Q_SLOTS:
         QWidget window;
         bool isUpgrade = false;
         const FieldRules rules{.isShown = [&] { return isUpgrade; }};
-        auto beside = rules;
-        beside.sharesCaption = true;
-        auto *fields =
-            new FieldTable(&window, {{"", "price", new QLineEdit, rules}, {"", "to", new QPushButton, beside}});
+        auto rulesBesideCaption = rules;
+        rulesBesideCaption.sharesCaption = true;
+        auto *fields = new FieldTable(
+            &window, {{"", "price", new QLineEdit, rules}, {"", "to", new QPushButton, rulesBesideCaption}});
         Column{fields->form()}.attachTo(&window);
         fields->updateVisibility();
         window.show();
@@ -1037,8 +1046,8 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         auto *count = new NumericTextinput({.floatFigure = 0});
-        QList<int> sent;
-        Callback<Num> answer;
+        QList<int> sentCounts;
+        Callback<Num> pendingAnswer;
         bool closed = false;
         QPointer<FormDialog> dialog =
             new FormDialog("wakeup", QVariantMap{{"count", 2}},
@@ -1046,21 +1055,21 @@ private Q_SLOTS:
                            [&](const QVariantMap &row, const CompletionHandler &done) {
                                QCOMPARE(row["remark"], QVariant(QString(""))); // an unedited text is empty, not null
                                QVERIFY(!row["remark"].toString().isNull());
-                               sent << row["count"].toInt();
-                               answer = done;
+                               sentCounts << row["count"].toInt();
+                               pendingAnswer = done;
                            });
         dialog->open({&window, [&] { closed = true; }});
         count->setFocus(Qt::TabFocusReason);
         for (const auto *invalid : {"0", "-"}) {
             QTest::keyClicks(count, invalid);
             QTest::keyClick(count, Qt::Key_Return);
-            QVERIFY(sent.isEmpty() && count->hasFocus());
+            QVERIFY(sentCounts.isEmpty() && count->hasFocus());
         }
         QTest::keyClicks(count, "3");
         QTest::keyClick(count, Qt::Key_Return);
-        QCOMPARE(sent, QList<int>{3});
+        QCOMPARE(sentCounts, QList<int>{3});
         QVERIFY(dialog->isOpen() && !closed);
-        answer(1);
+        pendingAnswer(1);
         QVERIFY(!dialog->isOpen() && closed);
     }
 
@@ -1076,11 +1085,11 @@ private Q_SLOTS:
         QWidget window;
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        bool done = false;
+        bool isDone = false;
         auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"room", "rmno", new QLineEdit}},
                                       [](const QVariantMap &, const CompletionHandler &done) { done(); });
         const QSignalSpy cancelled(dialog, &FormDialog::cancelled);
-        dialog->open({&window, [&] { done = true; }});
+        dialog->open({&window, [&] { isDone = true; }});
         const auto press = [](QAbstractButton *button) { QTest::mouseClick(button, Qt::LeftButton); };
         if (trigger == "Esc")
             QTest::keyClick(window.focusWidget(), Qt::Key_Escape);
@@ -1088,7 +1097,7 @@ private Q_SLOTS:
             press(dialog->content()->findChildren<QPushButton *>().last());
         else
             press(dialog->findChild<QToolButton *>());
-        QVERIFY(!dialog->isOpen() && !done);
+        QVERIFY(!dialog->isOpen() && !isDone);
         QCOMPARE(cancelled.count(), 1);
     }
 

@@ -30,7 +30,7 @@ RECORDS(Guest)
 
 namespace {
 
-QList<Guest> guests(std::initializer_list<const char *> names)
+QList<Guest> createGuests(std::initializer_list<const char *> names)
 {
     QList<Guest> rows;
     for (const auto *name : names) {
@@ -44,16 +44,16 @@ QList<Guest> guests(std::initializer_list<const char *> names)
 }
 
 // Parses a text such as "a(b c(d)) e": one row for each letter, with its children in brackets.
-QVariantList treeRows(const QString &text, int &at)
+QVariantList treeRows(const QString &text, int &position)
 {
     QVariantList rows;
-    for (; at < text.size() && text[at] != u')'; ++at) {
-        if (text[at] == u'(') {
+    for (; position < text.size() && text[position] != u')'; ++position) {
+        if (text[position] == u'(') {
             auto row = rows.takeLast().toMap();
-            row["children"] = treeRows(text, ++at);
+            row["children"] = treeRows(text, ++position);
             rows.append(row);
-        } else if (text[at] != u' ') {
-            rows.append(QVariantMap{{"id", QString(text[at])}, {"checked", "unchecked"}});
+        } else if (text[position] != u' ') {
+            rows.append(QVariantMap{{"id", QString(text[position])}, {"checked", "unchecked"}});
         }
     }
     return rows;
@@ -61,8 +61,8 @@ QVariantList treeRows(const QString &text, int &at)
 
 QVariantList treeRows(const QString &text)
 {
-    int at = 0;
-    return treeRows(text, at);
+    int position = 0;
+    return treeRows(text, position);
 }
 
 } // namespace
@@ -75,17 +75,17 @@ private Q_SLOTS:
     void recordsAreReadByFieldName()
     {
         Grid grid({{"name", "name", 80}, {"balance", "balance", 80}, {"arr", "arr", 80, GridColumn::Text, "MM-DD"}});
-        auto rows = guests({"Li"});
+        auto rows = createGuests({"Li"});
         rows[0].arr = QDateTime({2024, 5, 1}, {13, 0});
         grid.setRows(rows);
-        const auto cell = [&](int column, int role = Qt::DisplayRole) {
+        const auto cellData = [&](int column, int role = Qt::DisplayRole) {
             return grid.model()->index(0, column).data(role);
         };
-        QCOMPARE(cell(0), "Li");
-        QCOMPARE(cell(1), "1.00");
-        QCOMPARE(cell(2), "05-01");
-        QVERIFY(cell(1, Qt::TextAlignmentRole).toInt() & Qt::AlignRight);
-        QVERIFY(cell(0, Qt::TextAlignmentRole).toInt() & Qt::AlignLeft);
+        QCOMPARE(cellData(0), "Li");
+        QCOMPARE(cellData(1), "1.00");
+        QCOMPARE(cellData(2), "05-01");
+        QVERIFY(cellData(1, Qt::TextAlignmentRole).toInt() & Qt::AlignRight);
+        QVERIFY(cellData(0, Qt::TextAlignmentRole).toInt() & Qt::AlignLeft);
     }
 
     // Texts in other languages can be longer.
@@ -93,36 +93,37 @@ private Q_SLOTS:
     {
         Grid grid({{"id", "", 200}, {"name", "", 30}, {"balance", "", 60}});
         grid.resize(320, 200);
-        grid.setRows(guests({"Bo", "Bo", "Bo", "Bo", "Bo", "Bo", "Bo", "Anna Lindqvist"})); // Anna is out of view
+        grid.setRows(createGuests({"Bo", "Bo", "Bo", "Bo", "Bo", "Bo", "Bo", "Anna Lindqvist"})); // Anna is out of view
         grid.show();
         QVERIFY(QTest::qWaitForWindowExposed(&grid));
         QVERIFY(grid.columnWidth(1) >= grid.fontMetrics().horizontalAdvance("Anna Lindqvist"));
         QVERIFY(!grid.horizontalScrollBar()->isVisible());
         const int width = grid.columnWidth(1);
-        grid.setRows(guests({"Bo"})); // the next page
+        grid.setRows(createGuests({"Bo"})); // the next page
         QCOMPARE(grid.columnWidth(1), width);
 
-        Grid ticked({{"name", "", 200}, {"vip", "Inactive", 30, GridColumn::CheckBox}});
-        ticked.resize(320, 200);
-        ticked.setRows(guests({"Bo"}));
-        ticked.show();
-        QVERIFY(QTest::qWaitForWindowExposed(&ticked));
-        QVERIFY(ticked.columnWidth(1) > ticked.fontMetrics().horizontalAdvance("Inactive"));
+        Grid gridWithCheckBox({{"name", "", 200}, {"vip", "Inactive", 30, GridColumn::CheckBox}});
+        gridWithCheckBox.resize(320, 200);
+        gridWithCheckBox.setRows(createGuests({"Bo"}));
+        gridWithCheckBox.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&gridWithCheckBox));
+        QVERIFY(gridWithCheckBox.columnWidth(1) > gridWithCheckBox.fontMetrics().horizontalAdvance("Inactive"));
 
-        Grid wide({{"name", "", 80}, {"vip", "a long caption that has the rest of a narrow list, and more", 500}});
-        wide.resize(320, 200);
-        wide.setRows(guests({"Bo"}));
-        wide.show();
-        QVERIFY(QTest::qWaitForWindowExposed(&wide));
-        QVERIFY(wide.horizontalScrollBar()->isVisible());
-        wide.setRows(guests({"Accepted"})); // the text of the row has changed
-        QVERIFY(wide.columnWidth(0) > wide.fontMetrics().horizontalAdvance("Accepted"));
+        Grid gridWithLongCaption(
+            {{"name", "", 80}, {"vip", "a long caption that has the rest of a narrow list, and more", 500}});
+        gridWithLongCaption.resize(320, 200);
+        gridWithLongCaption.setRows(createGuests({"Bo"}));
+        gridWithLongCaption.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&gridWithLongCaption));
+        QVERIFY(gridWithLongCaption.horizontalScrollBar()->isVisible());
+        gridWithLongCaption.setRows(createGuests({"Accepted"})); // the text of the row has changed
+        QVERIFY(gridWithLongCaption.columnWidth(0) > gridWithLongCaption.fontMetrics().horizontalAdvance("Accepted"));
 
         GridColumn name{"name", "", 120};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         Grid emptyNames({name, {"vip", "a long caption that has the rest of a narrow list, and more", 60}});
         emptyNames.resize(320, 200);
-        emptyNames.setRows(guests({""}));
+        emptyNames.setRows(createGuests({""}));
         emptyNames.show();
         QVERIFY(QTest::qWaitForWindowExposed(&emptyNames));
         QVERIFY(emptyNames.columnWidth(0) >= Theme::size(120));
@@ -133,7 +134,7 @@ private Q_SLOTS:
     {
         Grid grid({{"name", "", 160}, {"balance", "", 40}});
         grid.resize(210, 200);
-        auto rows = guests({"Alexandra Lindqvist-Wiesengrund"});
+        auto rows = createGuests({"Alexandra Lindqvist-Wiesengrund"});
         rows[0].balance = 15000000;
         grid.setRows(rows);
         grid.show();
@@ -145,15 +146,15 @@ private Q_SLOTS:
     void selectionSurvivesReload()
     {
         Grid grid({{"name", "name"}, {"balance", "balance"}});
-        grid.setRows(guests({"a", "b", "c", "d"}));
+        grid.setRows(createGuests({"a", "b", "c", "d"}));
         grid.sortByColumn(0, Qt::DescendingOrder);
         grid.selectRow(1);
         QCOMPARE(grid.selectedItems<Guest>().value(0).name, "c");
         QSignalSpy changed(&grid, &Grid::rowsSelected);
-        grid.setRows(guests({"x", "a", "changed", "d"}));
+        grid.setRows(createGuests({"x", "a", "changed", "d"}));
         QCOMPARE(changed.size(), 1);
         QCOMPARE(grid.selectedItems<Guest>().value(0).name, "changed");
-        grid.setRows(guests({"a", "b"}));
+        grid.setRows(createGuests({"a", "b"}));
         QVERIFY(!grid.selectedItem().isValid());
         QCOMPARE(grid.model()->text(grid.model()->row(0), 0), "b");
 
@@ -162,7 +163,7 @@ private Q_SLOTS:
             return value(row, "name").toString() == value(before, "name").toString() + " 201";
         };
         grid.selectRow(0);
-        auto rows = guests({"x", "b", "c", "b 201"});
+        auto rows = createGuests({"x", "b", "c", "b 201"});
         rows[3].id = 9;
         grid.setRows(rows);
         QCOMPARE(grid.selectedItems<Guest>().size(), 1);
@@ -176,8 +177,9 @@ private Q_SLOTS:
         grid.setTree(true);
         grid.setIdentity(
             [](const QVariant &row) { return value(row, "kind").toString() + value(row, "id").toString(); });
-        const auto row = [](const char *kind, int id) { return QVariantMap{{"kind", kind}, {"id", id}}; };
-        const QVariantList rows{row("call", 7), row("message", 7), row("message", 100000)};
+        const auto createTypedRow = [](const char *kind, int id) { return QVariantMap{{"kind", kind}, {"id", id}}; };
+        const QVariantList rows{createTypedRow("call", 7), createTypedRow("message", 7),
+                                createTypedRow("message", 100000)};
         grid.setRows(rows);
         grid.selectRow(1);
         grid.setRows(rows);
@@ -198,21 +200,21 @@ private Q_SLOTS:
     {
         Grid grid({{"name", "name"}});
         grid.setSelectionMode(QAbstractItemView::ExtendedSelection);
-        grid.setRows(guests({"a", "b", "c", "d"}));
-        const auto selected = [&] {
+        grid.setRows(createGuests({"a", "b", "c", "d"}));
+        const auto selectedNames = [&] {
             QString names;
             for (const auto &guest : grid.selectedItems<Guest>())
                 names += guest.name;
             return names;
         };
         grid.selectWhere([](const QVariant &guest) { return value(guest, "name").toString() >= u"c"; });
-        QCOMPARE(selected(), "cd");
-        grid.setRows(guests({"a", "b", "c", "d"}));
+        QCOMPARE(selectedNames(), "cd");
+        grid.setRows(createGuests({"a", "b", "c", "d"}));
         QTest::keyClick(&grid, Qt::Key_Up);
-        QCOMPARE(selected(), "b");
+        QCOMPARE(selectedNames(), "b");
         grid.clearSelection();
         QTest::keyClick(&grid, Qt::Key_Down);
-        QCOMPARE(selected(), "b");
+        QCOMPARE(selectedNames(), "b");
     }
 
     void doubleClickOnTreeArrowOpensNoRecord()
@@ -223,15 +225,15 @@ private Q_SLOTS:
         grid.resize(300, 200);
         grid.show();
         QSignalSpy picked(&grid, &Grid::picked);
-        const auto pressTwice = [&](int x) {
+        const auto doubleClickAt = [&](int x) {
             const QPoint position(x, grid.visualRect(grid.model()->index(0, 0)).center().y());
             QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, position);
             QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, position);
             return picked.size();
         };
-        QCOMPARE(pressTwice(12), 0);
+        QCOMPARE(doubleClickAt(12), 0);
         QCOMPARE(grid.model()->rowCount(), 2);
-        QCOMPARE(pressTwice(150), 1);
+        QCOMPARE(doubleClickAt(150), 1);
     }
 
     // A colleague's new guest is inserted above between the two clicks.
@@ -239,20 +241,20 @@ private Q_SLOTS:
     {
         Grid grid({{"id", "id", 200}});
         grid.setIdentity([](const QVariant &row) { return value(row, "id").toString(); });
-        const auto fill = [&](const char *rows) { grid.setRows(treeRows(rows)); };
-        fill("a b");
+        const auto showTreeRows = [&](const char *rows) { grid.setRows(treeRows(rows)); };
+        showTreeRows("a b");
         grid.resize(300, 200);
         grid.show();
-        QString picked;
-        connect(&grid, &Grid::picked, &grid, [&](const QVariant &row) { picked += value(row, "id").toString(); });
+        QString openedRowId;
+        connect(&grid, &Grid::picked, &grid, [&](const QVariant &row) { openedRowId += value(row, "id").toString(); });
         const auto position = grid.visualRect(grid.model()->index(1, 0)).center();
         for (const auto *newRows : {"x a b", "a x"}) {
-            fill("a b");
+            showTreeRows("a b");
             QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, position);
-            fill(newRows);
+            showTreeRows(newRows);
             QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, position);
         }
-        QCOMPARE(picked, "b");
+        QCOMPARE(openedRowId, "b");
     }
 
     void sortingFollowsValueTypes_data()
@@ -270,8 +272,8 @@ private Q_SLOTS:
         computed.text = [](const QVariant &row) { return value(row, "v"); };
         GridColumn brief{"v", "v"}; // without the year
         brief.text = [](const QVariant &row) {
-            const auto day = DateUtils::format(value(row, "v"), DateUtils::MM_DD);
-            return day.isEmpty() ? valueToText(value(row, "v")) : day;
+            const auto dayWithoutYear = DateUtils::format(value(row, "v"), DateUtils::MM_DD);
+            return dayWithoutYear.isEmpty() ? valueToText(value(row, "v")) : dayWithoutYear;
         };
         for (const auto &column : {GridColumn{"v", "v"}, computed, brief}) {
             Grid grid({column});
@@ -335,10 +337,10 @@ private Q_SLOTS:
             else
                 grid.expandItem(row, steps[i] == u'+');
         }
-        QString shown;
+        QString shownRowIds;
         for (int row = 0; row < grid.model()->rowCount(); ++row)
-            shown += grid.model()->key(row);
-        QTEST(shown, "shown");
+            shownRowIds += grid.model()->key(row);
+        QTEST(shownRowIds, "shown");
     }
 
     void childRowsCanBeLoadedOrRefused()
@@ -347,12 +349,12 @@ private Q_SLOTS:
         grid.setTree(true);
         grid.setRows(treeRows("a(b) c"));
         QSignalSpy opened(&grid, &Grid::itemOpen);
-        bool allowed = false;
-        grid.canExpand = [&](const QVariant &, bool) { return allowed; };
+        bool allowsExpanding = false;
+        grid.canExpand = [&](const QVariant &, bool) { return allowsExpanding; };
         grid.selectRow(0);
         QTest::keyClick(&grid, Qt::Key_Right);
         QCOMPARE(grid.model()->rowCount(), 2);
-        allowed = true;
+        allowsExpanding = true;
         QTest::keyClick(&grid, Qt::Key_Right);
         QCOMPARE(opened.size(), 1);
         grid.setChildren(opened[0][0].value<QVariant>(), treeRows("x y"));
@@ -369,7 +371,7 @@ private Q_SLOTS:
         grid.setTree(true);
         grid.setRows(treeRows("a(b c) d"));
         grid.expandItem(0);
-        const auto marks = [&] {
+        const auto checkMarks = [&] {
             QString marks;
             for (int row = 0; row < grid.model()->rowCount(); ++row)
                 marks += value(grid.model()->row(row), "checked").toString().at(0);
@@ -377,10 +379,10 @@ private Q_SLOTS:
         };
         grid.selectRow(1);
         QTest::keyClick(&grid, Qt::Key_Space);
-        QCOMPARE(marks(), "icuu");
+        QCOMPARE(checkMarks(), "icuu");
         grid.selectRow(0);
         QTest::keyClick(&grid, Qt::Key_Space);
-        QCOMPARE(marks(), "cccu");
+        QCOMPARE(checkMarks(), "cccu");
         const auto children = value(grid.rows().at(0), "children").toList();
         QCOMPARE(value(children.value(1), "checked"), "checked");
     }
@@ -388,14 +390,14 @@ private Q_SLOTS:
     void keysReachGridWithoutFocus()
     {
         Grid grid({{"name", "name"}, {"vip", "vip", 30, GridColumn::CheckBox}});
-        grid.setRows(guests({"a", "b", "c"}));
+        grid.setRows(createGuests({"a", "b", "c"}));
         QSignalSpy picked(&grid, &Grid::picked), edited(&grid, &Grid::edited);
-        QString selected;
+        QString selectedNames;
         for (const auto key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_End, Qt::Key_Down, Qt::Key_Up, Qt::Key_Home}) {
             QTest::keyClick(&grid, key);
-            selected += grid.selectedItems<Guest>().value(0).name;
+            selectedNames += grid.selectedItems<Guest>().value(0).name;
         }
-        QCOMPARE(selected, "abccba");
+        QCOMPARE(selectedNames, "abccba");
         QTest::keyClick(&grid, Qt::Key_Space);
         QTest::keyClick(&grid, Qt::Key_Return);
         QCOMPARE(edited.size(), 1);
@@ -417,7 +419,7 @@ private Q_SLOTS:
         screen.show();
         QVERIFY(QTest::qWaitForWindowActive(&screen));
         grid->setFocus();
-        grid->setRows(guests({"a"}));
+        grid->setRows(createGuests({"a"}));
         QTest::keyClick(grid, Qt::Key_Return);
         QVERIFY(grid->hasFocus());
         QCOMPARE(picked.size(), 0); // the user hasn't selected the row
@@ -426,70 +428,72 @@ private Q_SLOTS:
     void checkBoxesSelectRows()
     {
         Grid grid({{{}, "", 30, GridColumn::Select}, {"name", "name"}});
-        grid.setRows(guests({"a", "b", "c"}));
+        grid.setRows(createGuests({"a", "b", "c"}));
         grid.resize(300, 300);
         grid.show();
-        const auto click = [&](int row, int column, Qt::KeyboardModifiers keys = {}) {
+        const auto clickCell = [&](int row, int column, Qt::KeyboardModifiers keys = {}) {
             QTest::mouseClick(grid.viewport(), Qt::LeftButton, keys,
                               grid.visualRect(grid.model()->index(row, column)).center());
             return grid.selectedItems().size();
         };
         QSignalSpy clicked(&grid, &Grid::clicked);
-        QCOMPARE(click(0, 0), 1);
+        QCOMPARE(clickCell(0, 0), 1);
         QCOMPARE(clicked.size(), 1);
-        QCOMPARE(click(2, 0), 2);
-        QCOMPARE(click(0, 0), 1);
-        QCOMPARE(click(1, 1), 1);
-        QCOMPARE(click(2, 1, Qt::ControlModifier), 2);
+        QCOMPARE(clickCell(2, 0), 2);
+        QCOMPARE(clickCell(0, 0), 1);
+        QCOMPARE(clickCell(1, 1), 1);
+        QCOMPARE(clickCell(2, 1, Qt::ControlModifier), 2);
         grid.useCtrlKey = false;
-        QCOMPARE(click(0, 1, Qt::ControlModifier), 1);
-        const auto clickHeader = [&] {
+        QCOMPARE(clickCell(0, 1, Qt::ControlModifier), 1);
+        const auto clickSelectHeader = [&] {
             QTest::mouseClick(grid.horizontalHeader()->viewport(), Qt::LeftButton, {}, {5, 5});
             return grid.selectedItems().size();
         };
-        QCOMPARE(clickHeader(), 3);
-        QCOMPARE(clickHeader(), 0);
+        QCOMPARE(clickSelectHeader(), 3);
+        QCOMPARE(clickSelectHeader(), 0);
     }
 
     void exportedDatesIncludeYear()
     {
-        const auto day = [](const QVariant &row) {
+        const auto dayWithoutYear = [](const QVariant &row) {
             return DateUtils::format(value(row, "arr"), "MM-DD JJ:NN") + "/18:00"; // the format of the arrivals list
         };
-        Grid grid({{"arr", "Arrival", 80, GridColumn::Text, "MM-DD"}, {.field = "arr", .text = day}});
+        Grid grid({{"arr", "Arrival", 80, GridColumn::Text, "MM-DD"}, {.field = "arr", .text = dayWithoutYear}});
         grid.setRows({QVariantMap{{"arr", QDateTime({2026, 12, 24}, {14, 30})}}, QVariantMap()});
-        const auto bytes = FileExportUtil::spreadsheet(grid.rows(), grid);
-        QVERIFY(bytes.contains(">2026-12-24</t>") && bytes.contains(">2026-12-24 14:30/18:00</t>"));
+        const auto exportedTable = FileExportUtil::spreadsheet(grid.rows(), grid);
+        QVERIFY(exportedTable.contains(">2026-12-24</t>") && exportedTable.contains(">2026-12-24 14:30/18:00</t>"));
         QCOMPARE(grid.model()->index(0, 0).data().toString(), "12-24");
     }
 
     // Placeholders of rows that aren't loaded are left out.
     void exportIncludesCollapsedRows()
     {
-        const auto group = [](const QString &name, const QVariantMap &room) {
+        const auto createGroupRow = [](const QString &name, const QVariantMap &room) {
             return QVariantMap{{"id", name}, {"name", name}, {"children", QVariantList{room}}};
         };
         Grid grid({{"name", "Name"}});
         grid.model()->tree = true;
-        grid.setRows({group("open", {{"id", "1"}, {"name", "501"}}), group("closed", {{"id", "2"}, {"name", "502"}}),
-                      group("unread", {{"id", "Loading"}, {"name", "503"}})});
+        grid.setRows({createGroupRow("open", {{"id", "1"}, {"name", "501"}}),
+                      createGroupRow("closed", {{"id", "2"}, {"name", "502"}}),
+                      createGroupRow("unread", {{"id", "Loading"}, {"name", "503"}})});
         grid.expandItem(0, true);
-        const auto bytes = FileExportUtil::spreadsheet(grid.rows(), grid);
+        const auto exportedTable = FileExportUtil::spreadsheet(grid.rows(), grid);
         QByteArrayList names;
-        for (auto at = bytes.indexOf("preserve\">"); at >= 0; at = bytes.indexOf("preserve\">", at + 1))
-            names << bytes.mid(at + 10, bytes.indexOf('<', at) - at - 10);
+        for (auto at = exportedTable.indexOf("preserve\">"); at >= 0; at = exportedTable.indexOf("preserve\">", at + 1))
+            names << exportedTable.mid(at + 10, exportedTable.indexOf('<', at) - at - 10);
         QCOMPARE(names, (QByteArrayList{"Name", "open", "501", "closed", "502", "unread"}));
     }
 
     void exportEscapesFormulas()
     {
         Grid grid({{"name", "Name"}, {"balance", "Balance"}});
-        auto rows = guests({"a"});
+        auto rows = createGuests({"a"});
         rows[0].name = "=1+1 & <b>";
         grid.setRows(rows);
-        const auto bytes = FileExportUtil::spreadsheet(grid.rows(), grid);
-        QVERIFY(bytes.contains("<c t=\"inlineStr\"><is><t xml:space=\"preserve\">=1+1 &amp; &lt;b&gt;</t></is></c>"));
-        QVERIFY(bytes.contains("<c><v>1.00</v></c>"));
+        const auto exportedTable = FileExportUtil::spreadsheet(grid.rows(), grid);
+        QVERIFY(exportedTable.contains(
+            "<c t=\"inlineStr\"><is><t xml:space=\"preserve\">=1+1 &amp; &lt;b&gt;</t></is></c>"));
+        QVERIFY(exportedTable.contains("<c><v>1.00</v></c>"));
     }
 
     void cellsAreEdited()
@@ -501,7 +505,7 @@ private Q_SLOTS:
                 SuggestRmno, [](const SuggestCallback &) {}, parent);
         };
         Grid grid({name, room});
-        grid.setRows(guests({"a", "b"}));
+        grid.setRows(createGuests({"a", "b"}));
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         grid.setFocus();
@@ -539,7 +543,7 @@ private Q_SLOTS:
                 SuggestRmno, [](const SuggestCallback &show) { show(QVariantList()); }, parent);
         };
         Grid grid({{"balance", "balance"}, name, {"balance", "balance"}, room, {"balance", "balance"}});
-        grid.setRows(guests({"a", "b"}));
+        grid.setRows(createGuests({"a", "b"}));
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         grid.setFocus();
@@ -562,7 +566,7 @@ private Q_SLOTS:
         for (const auto &[key, row, column, typed] :
              {std::tuple(Qt::Key_Tab, 0, 0, "1234"), {Qt::Key_Backtab, 1, 2, "4321"}}) {
             Grid grid({name, {"balance", "balance"}, vip});
-            grid.setRows(guests({"a", "b"}));
+            grid.setRows(createGuests({"a", "b"}));
             grid.show();
             QVERIFY(QTest::qWaitForWindowActive(&grid));
             grid.setFocus();
@@ -571,10 +575,10 @@ private Q_SLOTS:
                 QTest::keyClick(QApplication::focusWidget(), figure);
                 QTest::keyClick(QApplication::focusWidget(), key);
             }
-            QString all;
+            QString allCellTexts;
             for (const auto &guest : grid.rows<Guest>())
-                all += guest.name + guest.vip;
-            QCOMPARE(all, typed);
+                allCellTexts += guest.name + guest.vip;
+            QCOMPARE(allCellTexts, typed);
         }
     }
 
@@ -584,7 +588,7 @@ private Q_SLOTS:
         GridColumn name{"name", "name"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         Grid grid({{"vip", "room_no"}, name});
-        grid.setRows(guests({"a"}));
+        grid.setRows(createGuests({"a"}));
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         for (const bool isFocusLast : {false, true}) {
@@ -597,9 +601,9 @@ private Q_SLOTS:
         for (const auto &[text, events] : {std::pair("u", 2), {"v", 1}}) {
             grid.selectRow(0);
             for (int left = events; left > 0; --left) {
-                QInputMethodEvent composed(left > 1 ? text : "", {});
-                composed.setCommitString(left > 1 ? "" : text);
-                QApplication::sendEvent(&grid, &composed);
+                QInputMethodEvent inputMethodEvent(left > 1 ? text : "", {});
+                inputMethodEvent.setCommitString(left > 1 ? "" : text);
+                QApplication::sendEvent(&grid, &inputMethodEvent);
             }
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
             QCOMPARE(grid.rows<Guest>()[0].name, text);
@@ -613,17 +617,17 @@ private Q_SLOTS:
         GridColumn vip{"vip", "room_no"}, name{"name", "name"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         vip.editor = [](QWidget *parent, const QVariant &) {
-            const auto rooms = [](const SuggestCallback &show) {
+            const auto fetchRooms = [](const SuggestCallback &show) {
                 show(QVariantList{QVariantMap{{"code", "1"}}, QVariantMap{{"code", "2"}}});
             };
-            return new SuggestDataInput(SuggestRmno, rooms, parent);
+            return new SuggestDataInput(SuggestRmno, fetchRooms, parent);
         };
-        const auto fill = [&](Qt::Key key, const char *letters) {
+        const auto typeInNewGrid = [&](Qt::Key key, const char *letters) {
             Grid grid({{"balance", "balance"}, vip, name});
             grid.isToFill = [](const QVariant &row, const QByteArray &field) {
                 return field != "balance" && value(row, field).toString().isEmpty();
             };
-            auto rows = guests({"", "", ""});
+            auto rows = createGuests({"", "", ""});
             for (auto &row : rows)
                 row.vip.clear();
             rows[2].vip = "x";
@@ -647,16 +651,16 @@ private Q_SLOTS:
                 QTest::keyClick(QApplication::focusWidget(), letter);
                 QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
             }
-            QString all;
+            QString allCellTexts;
             for (const auto &guest : grid.rows<Guest>())
-                all += guest.vip + guest.name + u' ';
-            return all;
+                allCellTexts += guest.vip + guest.name + u' ';
+            return allCellTexts;
         };
         // The sixth letter must not replace another one.
-        QCOMPARE(fill(Qt::Key_Return, "12abc3"), "1a 2y xc ");
-        QCOMPARE(fill(Qt::Key_Tab, "1a2bc3"), "1a 2y xc ");
+        QCOMPARE(typeInNewGrid(Qt::Key_Return, "12abc3"), "1a 2y xc ");
+        QCOMPARE(typeInNewGrid(Qt::Key_Tab, "1a2bc3"), "1a 2y xc ");
         // Shift+Tab goes back to a wrong number, and Tab skips the name of an unknown guest.
-        QCOMPARE(fill(Qt::Key_Tab, "1<2>1bc3"), "2 1y xc ");
+        QCOMPARE(typeInNewGrid(Qt::Key_Tab, "1<2>1bc3"), "2 1y xc ");
     }
 
     // The user types four names for three rooms, or types the last name again.
@@ -669,54 +673,54 @@ private Q_SLOTS:
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         grid.setFocus();
-        const auto type = [](const char *letters) {
+        const auto typeLetters = [](const char *letters) {
             for (; *letters; ++letters)
                 QTest::keyClick(QApplication::focusWidget(), *letters);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         };
-        const auto typed = [&] {
-            QString all;
+        const auto namesInGrid = [&] {
+            QString allNames;
             for (const auto &guest : grid.rows<Guest>())
-                all += guest.name;
-            return all;
+                allNames += guest.name;
+            return allNames;
         };
-        grid.setRows(guests({"a", "b", "c"}));
+        grid.setRows(createGuests({"a", "b", "c"}));
         grid.selectRow(0);
         for (const auto *letters : {"u", "v", "w"})
-            type(letters);
+            typeLetters(letters);
         grid.setRows(grid.rows());
         for (const bool isDone : {false, true}) {
-            QInputMethodEvent composed(isDone ? "" : "u", {});
-            composed.setCommitString(isDone ? "u" : "");
-            QApplication::sendEvent(&grid, &composed);
+            QInputMethodEvent inputMethodEvent(isDone ? "" : "u", {});
+            inputMethodEvent.setCommitString(isDone ? "u" : "");
+            QApplication::sendEvent(&grid, &inputMethodEvent);
         }
-        type("u");
-        QCOMPARE(typed(), "uvw");
+        typeLetters("u");
+        QCOMPARE(namesInGrid(), "uvw");
         QCOMPARE(grid.currentIndex().row(), 2);
         // A row that the program selects after a reload isn't a choice of the user.
         grid.clearSelection();
         grid.selectRow(0);
         grid.selectRow(2);
-        type("u");
-        QCOMPARE(typed(), "uvw");
+        typeLetters("u");
+        QCOMPARE(namesInGrid(), "uvw");
         QTest::keyClick(&grid, Qt::Key_Up);
-        type("x");
-        QCOMPARE(typed(), "uxw");
+        typeLetters("x");
+        QCOMPARE(namesInGrid(), "uxw");
 
         // An added row can be typed into.
-        type("w");
-        type("u");
-        grid.model()->addRow(QVariant::fromValue(guests({"d"})[0]));
+        typeLetters("w");
+        typeLetters("u");
+        grid.model()->addRow(QVariant::fromValue(createGuests({"d"})[0]));
         grid.selectRow(3);
-        type("z");
-        QCOMPARE(typed(), "uxwz");
+        typeLetters("z");
+        QCOMPARE(namesInGrid(), "uxwz");
 
         grid.setRows({});
-        grid.setRows(guests({"a"}));
+        grid.setRows(createGuests({"a"}));
         grid.selectRow(0);
-        type("x");
-        type("y");
-        QCOMPARE(typed(), "y");
+        typeLetters("x");
+        typeLetters("y");
+        QCOMPARE(namesInGrid(), "y");
     }
 
     // The user types "600" while replies change other cells.
@@ -725,21 +729,21 @@ private Q_SLOTS:
         GridColumn name{"name", "name"};
         name.editor = [](QWidget *parent, const QVariant &) { return new QLineEdit(parent); };
         Grid grid({name, {"balance", "balance"}});
-        grid.setRows(guests({"a", "b"}));
+        grid.setRows(createGuests({"a", "b"}));
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         grid.setFocus();
         grid.selectRow(0);
-        const auto type = [](char letter) { QTest::keyClick(QApplication::focusWidget(), letter); };
-        type('6');
+        const auto typeLetter = [](char letter) { QTest::keyClick(QApplication::focusWidget(), letter); };
+        typeLetter('6');
         grid.model()->setValue(0, "balance", 9);
-        type('0');
-        auto later = guests({"a", "b"});
-        later[1].balance = 7;
-        grid.setRows(later);
-        type('0');
+        typeLetter('0');
+        auto updatedGuests = createGuests({"a", "b"});
+        updatedGuests[1].balance = 7;
+        grid.setRows(updatedGuests);
+        typeLetter('0');
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-        type('7'); // goes to the next row
+        typeLetter('7'); // goes to the next row
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         QCOMPARE(grid.rows<Guest>()[0].name, "600");
         QCOMPARE(grid.rows<Guest>()[1].name, "7");

@@ -47,38 +47,39 @@ private Q_SLOTS:
 
     void searchIsValidatedAndReset()
     {
-        QList<ListQuery> asked;
-        QList<SearchField> search;
+        QList<ListQuery> sentQueries;
+        QList<SearchField> searchFields;
         QList<QLineEdit *> fields;
         for (const auto *name : {"f0", "f1", "f2", "f3", "f4", "f5", "f6"})
-            search.append({name, fields.emplaceBack(new QLineEdit), name});
-        search[0].rules.check = required("name_not_null");
-        search[1].initialValue = [] { return "today"; };
-        search[6].isAdvanced = true;
+            searchFields.append({name, fields.emplaceBack(new QLineEdit), name});
+        searchFields[0].rules.check = required("name_not_null");
+        searchFields[1].initialValue = [] { return "today"; };
+        searchFields[6].isAdvanced = true;
         auto *state = new ChoiceBox({{"", "all"}, {"S", "open"}});
-        search.append({.caption = "state", .field = state, .matches = [](const QVariant &row, const QVariant &chosen) {
-                           return chosen.toString().isEmpty() || value(row, "sta") == chosen;
-                       }});
+        searchFields.append(
+            {.caption = "state", .field = state, .matches = [](const QVariant &row, const QVariant &chosen) {
+                 return chosen.toString().isEmpty() || value(row, "sta") == chosen;
+             }});
         ListView list(
             {.source =
                  [&](const ListQuery &query, const ListCallback &show) {
-                     asked << query;
+                     sentQueries << query;
                      show(QVariantList{QVariantMap{{"id", 1}, {"sta", "O"}}, QVariantMap{{"id", 2}, {"sta", "S"}}});
                  },
              .columns = {{"id", "id"}},
-             .search = search});
+             .search = searchFields});
         list.show();
         list.submitSearch();
-        QVERIFY2(asked.isEmpty(), "a search without the required name must not be sent");
+        QVERIFY2(sentQueries.isEmpty(), "a search without the required name must not be sent");
         fields[0]->setText("Li");
         fields[1]->setText("tomorrow");
         list.submitSearch();
-        QCOMPARE(asked.value(0).fields, (QVariantMap{{"f0", "Li"}, {"f1", "tomorrow"}}));
+        QCOMPARE(sentQueries.value(0).fields, (QVariantMap{{"f0", "Li"}, {"f1", "tomorrow"}}));
         state->setCurrentIndex(1);
         Q_EMIT state->activated(1);
         QCOMPARE(list.grid->rows().size(), 1);
         QCOMPARE(value(list.grid->selectedItem(), "id"), 2); // the first remaining row
-        QCOMPARE(asked.size(), 1);
+        QCOMPARE(sentQueries.size(), 1);
         list.clearSearch();
         QCOMPARE(fields[0]->text() + fields[1]->text() + state->value(), "todayS");
         QVERIFY(list.grid->rows().isEmpty());
@@ -91,10 +92,10 @@ private Q_SLOTS:
         more->click();
         fields[6]->setText("Berg");
         list.submitSearch();
-        QCOMPARE(asked.last().fields.value("f6"), "Berg");
+        QCOMPARE(sentQueries.last().fields.value("f6"), "Berg");
         more->click();
         list.submitSearch();
-        QVERIFY(!asked.last().fields.contains("f6"));
+        QVERIFY(!sentQueries.last().fields.contains("f6"));
     }
 
     // The list of kiosk requests stays open during the night.
@@ -103,12 +104,12 @@ private Q_SLOTS:
         const QDateTime today = QDate(2026, 3, 1).startOfDay(), tomorrow = today.addDays(1);
         DateUtils::bizDate = today;
         auto *day = new DateField;
-        QList<QVariant> asked;
+        QList<QVariant> searchedDays;
         ListView list({.source =
                            [&](const ListQuery &query, const ListCallback &show) {
                                // Only the first search runs in the foreground.
-                               QCOMPARE(bool(BackgroundScope::current()), !asked.isEmpty());
-                               asked << query.fields["day"];
+                               QCOMPARE(bool(BackgroundScope::current()), !searchedDays.isEmpty());
+                               searchedDays << query.fields["day"];
                                show(QVariantList());
                            },
                        .columns = {{"id", "id"}},
@@ -120,10 +121,10 @@ private Q_SLOTS:
                        .loadsWhenOpened = true});
         list.show();
         DateUtils::bizDate = tomorrow;
-        QCOMPARE(asked, (QList<QVariant>{today, tomorrow}));
+        QCOMPARE(searchedDays, (QList<QVariant>{today, tomorrow}));
         day->setSelectedDate(today);
         DateUtils::bizDate = tomorrow.addDays(1);
-        QCOMPARE(asked.size(), 2);
+        QCOMPARE(searchedDays.size(), 2);
     }
 
     void defaultSearchFollowsBusinessDate()
@@ -131,65 +132,65 @@ private Q_SLOTS:
         const QDateTime today = QDate(2026, 3, 1).startOfDay(), tomorrow = today.addDays(1);
         for (const bool opensWithAll : {false, true}) {
             DateUtils::bizDate = today;
-            QList<QVariant> asked;
+            QList<QVariant> searchedDays;
             ListView list(
                 {.source =
                      [&](const ListQuery &query, const ListCallback &show) {
-                         asked << query.fields["day"];
+                         searchedDays << query.fields["day"];
                          show(QVariantList());
                      },
                  .columns = {{"id", "id"}},
                  .search = {{"date_colon", new DateField, "day", {}, [] { return DateUtils::bizDate.value(); }}},
                  .loadsWhenOpened = true,
                  .startsWithAllRows = opensWithAll});
-            const auto openAgain = [&] {
+            const auto reopenList = [&] {
                 list.hide();
                 list.show();
-                return asked.last();
+                return searchedDays.last();
             };
-            QCOMPARE(openAgain(), opensWithAll ? QVariant() : today);
+            QCOMPARE(reopenList(), opensWithAll ? QVariant() : today);
             DateUtils::bizDate = tomorrow;
-            QCOMPARE(openAgain(), opensWithAll ? QVariant() : tomorrow);
+            QCOMPARE(reopenList(), opensWithAll ? QVariant() : tomorrow);
             list.submitSearch();
-            QCOMPARE(asked.last(), tomorrow);
-            QCOMPARE(openAgain(), tomorrow);
+            QCOMPARE(searchedDays.last(), tomorrow);
+            QCOMPARE(reopenList(), tomorrow);
         }
     }
 
     void detailsBelongToSelectedRow()
     {
-        QList<std::pair<QString, ListCallback>> asked;
+        QList<std::pair<QString, ListCallback>> requestedDetails;
         const QVariantList rows{QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}};
         ListView bills(
             {.source = [&](const ListQuery &, const ListCallback &show) { show(rows); }, .columns = {{"id", "id"}}});
         auto *lines = new ListView({.source =
                                         [&](const ListQuery &query, const ListCallback &show) {
-                                            asked.append({query.condition, show});
+                                            requestedDetails.append({query.condition, show});
                                         },
                                     .columns = {{"id", "id"}}});
         bills.addDetails(lines, "bill = ?");
         bills.search();
-        QCOMPARE(asked[0].first, "(bill = 1)");
-        asked[0].second(rows);
+        QCOMPARE(requestedDetails[0].first, "(bill = 1)");
+        requestedDetails[0].second(rows);
         QCOMPARE(lines->rows().size(), 2);
         bills.grid->selectRow(1);
         QVERIFY2(lines->rows().isEmpty(), "details of the previous row must be cleared");
-        asked[0].second(rows);
+        requestedDetails[0].second(rows);
         QVERIFY(lines->rows().isEmpty());
         bills.grid->clearSelection();
         lines->reload();
-        QCOMPARE(asked.size(), 2);
+        QCOMPARE(requestedDetails.size(), 2);
     }
 
     // An outdated query may never get a reply.
     void keysAreQueuedUntilRowsLoad()
     {
-        QList<Callback<Container>> answers;
-        ListView list({.source = [&](const ListQuery &, const Callback<Container> &show) { answers << show; },
+        QList<Callback<Container>> pendingAnswers;
+        ListView list({.source = [&](const ListQuery &, const Callback<Container> &show) { pendingAnswers << show; },
                        .columns = {{"id", "id"}},
                        .allowsMultiSelection = true});
-        QVariantList picked;
-        connect(list.grid, &Grid::picked, [&](const QVariant &row) { picked << value(row, "id"); });
+        QVariantList openedRows;
+        connect(list.grid, &Grid::picked, [&](const QVariant &row) { openedRows << value(row, "id"); });
         list.show();
         QVERIFY(QTest::qWaitForWindowActive(&list));
         QLineEdit other(&list);
@@ -197,40 +198,41 @@ private Q_SLOTS:
         list.grid->setFocus();
         list.search();
         QTest::keyClick(list.windowHandle(), Qt::Key_Down);
-        const auto click = [&](QPoint place) { QTest::mouseClick(list.windowHandle(), Qt::LeftButton, {}, place); };
-        click(other.geometry().center());
+        const auto clickAt = [&](QPoint place) { QTest::mouseClick(list.windowHandle(), Qt::LeftButton, {}, place); };
+        clickAt(other.geometry().center());
         QTest::keyClick(list.windowHandle(), 'a');
         QCOMPARE(other.text(), "a");
-        click(list.grid->geometry().center());
+        clickAt(list.grid->geometry().center());
         QTest::keyClick(list.windowHandle(), Qt::Key_Down);
         QTest::keyClick(list.windowHandle(), Qt::Key_Return);
         list.search();
         Container rows;
         rows.results = {QVariantMap{{"id", 1}}, QVariantMap{{"id", 2}}};
-        answers.takeLast()(rows);
-        QTRY_COMPARE(picked, QVariantList{2});
+        pendingAnswers.takeLast()(rows);
+        QTRY_COMPARE(openedRows, QVariantList{2});
         list.clear();
         list.search();
         QTest::keyClick(list.windowHandle(), Qt::Key_Return);
-        answers.takeLast()(rows);
-        QTRY_COMPARE(picked, QVariantList({2, 1}));
+        pendingAnswers.takeLast()(rows);
+        QTRY_COMPARE(openedRows, QVariantList({2, 1}));
         list.clear();
         list.search();
         QTest::keyClick(list.windowHandle(), Qt::Key_A, Qt::ControlModifier);
-        answers.takeLast()(rows);
+        pendingAnswers.takeLast()(rows);
         QTRY_COMPARE(list.selected().size(), 2);
 
         // Keys after a search apply to its results, unless the user clicks another field.
-        QString changed;
+        QString changedRowIds;
         QShortcut change(QKeySequence("Alt+U"), &list);
-        connect(&change, &QShortcut::activated, [&] { changed += value(list.selected().value(0), "id").toString(); });
+        connect(&change, &QShortcut::activated,
+                [&] { changedRowIds += value(list.selected().value(0), "id").toString(); });
         list.submitSearch();
         QTest::keyClick(list.windowHandle(), Qt::Key_U, Qt::AltModifier);
         rows.results = {QVariantMap{{"id", 3}}};
-        answers.takeLast()(rows);
-        QTRY_COMPARE(changed, "3");
+        pendingAnswers.takeLast()(rows);
+        QTRY_COMPARE(changedRowIds, "3");
         list.submitSearch();
-        click(other.geometry().center());
+        clickAt(other.geometry().center());
         QTest::keyClick(list.windowHandle(), 'b');
         QTRY_VERIFY(other.text().contains('b'));
     }
@@ -249,36 +251,36 @@ private Q_SLOTS:
              .summaries = {sumOf("Sum", [](const QVariant &row) { return Money(value(row, "id").toDouble()); })}});
         list.search();
         QVERIFY(list.selected().isEmpty());
-        const auto showsText = [&](const QString &text) {
+        const auto isTextShown = [&](const QString &text) {
             const auto labels = list.findChildren<QLabel *>();
             return std::any_of(labels.begin(), labels.end(), [&](auto *label) { return label->text().endsWith(text); });
         };
-        QVERIFY(showsText("Sum 7.00"));
+        QVERIFY(isTextShown("Sum 7.00"));
         list.grid->selectRow(2);
-        QVERIFY(showsText("Sum 4.00"));
+        QVERIFY(isTextShown("Sum 4.00"));
     }
 
     void searchSurvivesReopening()
     {
-        QList<std::pair<ListQuery, Callback<Container>>> asked;
+        QList<std::pair<ListQuery, Callback<Container>>> pendingSearches;
         auto *name = new QLineEdit;
         auto *open = new QCheckBox;
         ListView list(
             {.source =
                  [&](const ListQuery &query, const Callback<Container> &show) {
-                     asked.append({query, show});
+                     pendingSearches.append({query, show});
                  },
              .columns = {{"id", "id"}, {"pay", "pay"}},
              .search = {{"name", name, "name LIKE ?%"}, {"open", open, "sta = 'S'"}},
              .pageSize = 2,
              .sortedByServer = true,
              .summaries = {sumOf("sum", [](const QVariant &row) { return Money(value(row, "pay").toDouble()); })}});
-        const auto answer = [&](int question, const QList<int> &ids) {
+        const auto answerSearch = [&](int question, const QList<int> &ids) {
             Container page;
             page.totalRows = 5;
             for (const int id : ids)
                 page.results << QVariantMap{{"id", id}, {"pay", id / 2.0}};
-            asked[question].second(page);
+            pendingSearches[question].second(page);
         };
         list.resize(500, 300);
         list.show();
@@ -286,8 +288,8 @@ private Q_SLOTS:
         name->setFocus();
         QTest::keyClicks(name, "Li");
         QTest::keyClick(name, Qt::Key_Return);
-        answer(0, {1, 2});
-        QCOMPARE(asked[0].first.condition, "(name LIKE 'Li%')");
+        answerSearch(0, {1, 2});
+        QCOMPARE(pendingSearches[0].first.condition, "(name LIKE 'Li%')");
         QVERIFY2(list.grid->hasFocus(), "the list must have the focus after a search");
         list.setFocus(); // as when the screen is opened again
         QCOMPARE(name->selectedText(), "Li");
@@ -298,21 +300,21 @@ private Q_SLOTS:
         open->setChecked(true);
         QTest::keyClick(list.grid, Qt::Key_Down);
         list.reload();
-        answer(1, {3, 2});
-        QCOMPARE(asked[1].first.condition, "(name LIKE 'Li%')");
+        answerSearch(1, {3, 2});
+        QCOMPARE(pendingSearches[1].first.condition, "(name LIKE 'Li%')");
         QCOMPARE(value(list.selected().value(0), "id"), 2);
         list.reload();
-        answer(2, {3, 4});
+        answerSearch(2, {3, 4});
         QVERIFY2(list.selected().isEmpty(), "no other row may be selected if the selected one is gone");
 
         list.grid->sortByColumn(1, Qt::DescendingOrder);
-        QCOMPARE(asked[3].first.sortedBy, "pay");
-        QVERIFY(asked[3].first.descending);
-        QCOMPARE(asked[3].first.condition, "(name LIKE 'Li%')");
+        QCOMPARE(pendingSearches[3].first.sortedBy, "pay");
+        QVERIFY(pendingSearches[3].first.descending);
+        QCOMPARE(pendingSearches[3].first.condition, "(name LIKE 'Li%')");
         list.search();
-        QCOMPARE(asked[4].first.condition, "(name LIKE 'Wang%') AND (sta = 'S')");
-        answer(4, {5});
-        answer(3, {1, 2});
+        QCOMPARE(pendingSearches[4].first.condition, "(name LIKE 'Wang%') AND (sta = 'S')");
+        answerSearch(4, {5});
+        answerSearch(3, {1, 2});
         QCOMPARE(list.rows().size(), 1);
 
         // A search without a reply has no pages, so paging continues the previous search.
@@ -320,16 +322,16 @@ private Q_SLOTS:
         list.search();
         auto *next = list.findChild<PageBar *>();
         next->goToPage(2);
-        QCOMPARE(asked[6].first.condition, asked[4].first.condition);
-        QCOMPARE(asked[6].first.page, 2);
-        answer(6, {3, 4});
+        QCOMPARE(pendingSearches[6].first.condition, pendingSearches[4].first.condition);
+        QCOMPARE(pendingSearches[6].first.page, 2);
+        answerSearch(6, {3, 4});
         QCOMPARE(list.selected().size(), 1);
         list.exportAll();
-        QCOMPARE(asked[7].first.size, 5000);
-        QCOMPARE(asked[7].first.condition, asked[4].first.condition);
-        answer(7, {1, 2}); // this server limits the page size to 2
-        answer(8, {3, 4});
-        QCOMPARE(asked.value(9).first.page, 3);
+        QCOMPARE(pendingSearches[7].first.size, 5000);
+        QCOMPARE(pendingSearches[7].first.condition, pendingSearches[4].first.condition);
+        answerSearch(7, {1, 2}); // this server limits the page size to 2
+        answerSearch(8, {3, 4});
+        QCOMPARE(pendingSearches.value(9).first.page, 3);
     }
 };
 

@@ -19,11 +19,11 @@ private Q_SLOTS:
     void init()
     {
         window = std::make_unique<QWidget>();
-        field = new QLineEdit(window.get());
+        focusedField = new QLineEdit(window.get());
         window->resize(1024, 768);
         window->show();
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
-        field->setFocus();
+        focusedField->setFocus();
     }
 
     void messageBoxRepliesOnce_data()
@@ -46,46 +46,46 @@ private Q_SLOTS:
         QFETCH(int, buttons);
         QFETCH(int, requestedDefault);
         QFETCH(int, key);
-        QList<int> answers;
+        QList<int> receivedAnswers;
         QPointer box = TheAlert::show("text", "title", TheAlert::Buttons(buttons), nullptr,
-                                      {this, [&](TheAlert::Button pressed) { answers.append(pressed); }},
+                                      {this, [&](TheAlert::Button pressed) { receivedAnswers.append(pressed); }},
                                       {.defaultButtonFlag = TheAlert::Button(requestedDefault)});
-        QVERIFY(Popup::covers(field) && !Popup::covers(box));
+        QVERIFY(Popup::covers(focusedField) && !Popup::covers(box));
         // The user was typing a number into the field, so these keys must not answer the question.
         for (const int typed : {Qt::Key_3, Qt::Key_Space, Qt::Key_Return})
-            press(typed);
-        QVERIFY(box && answers.isEmpty());
-        press(key);
+            pressKeyInFocusedWidget(typed);
+        QVERIFY(box && receivedAnswers.isEmpty());
+        pressKeyInFocusedWidget(key);
         if (key == Qt::Key_Right)
-            press(Qt::Key_Space);
+            pressKeyInFocusedWidget(Qt::Key_Space);
         QTRY_VERIFY(!box);
         QFETCH(int, answer);
-        QCOMPARE(answers, QList<int>{answer});
-        QVERIFY(field->hasFocus() && !Popup::covers(field));
+        QCOMPARE(receivedAnswers, QList<int>{answer});
+        QVERIFY(focusedField->hasFocus() && !Popup::covers(focusedField));
     }
 
     void questionAcceptsKeysAfterTypingPause()
     {
-        const auto usual = std::exchange(TypeAhead::typingPause, std::chrono::milliseconds(20));
+        const auto usualTypingPause = std::exchange(TypeAhead::typingPause, std::chrono::milliseconds(20));
         const QPointer box = TheAlert::show("text");
-        press(Qt::Key_3);
-        TypeAhead::typingPause = usual;
+        pressKeyInFocusedWidget(Qt::Key_3);
+        TypeAhead::typingPause = usualTypingPause;
         QTest::qWait(40);
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QTRY_VERIFY(!box);
     }
 
     // The next digit must still replace the selected text: 2 nights, not 21.
     void closingPopupRestoresSelection()
     {
-        field->setText("1");
-        field->selectAll();
+        focusedField->setText("1");
+        focusedField->selectAll();
         TheAlert::show("text");
         TheAlert::show("more");
-        press(Qt::Key_Return);
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QTest::keyClicks(QApplication::focusWidget(), "2");
-        QCOMPARE(field->text(), "2");
+        QCOMPARE(focusedField->text(), "2");
     }
 
     // Leaving the card field opens a question.
@@ -93,9 +93,9 @@ private Q_SLOTS:
     {
         QLineEdit nights("1", window.get());
         nights.show();
-        connect(field, &QLineEdit::editingFinished, this, [] { TheAlert::show("text"); });
+        connect(focusedField, &QLineEdit::editingFinished, this, [] { TheAlert::show("text"); });
         nights.setFocus(Qt::TabFocusReason);
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(nights.hasFocus());
         QTest::keyClicks(&nights, "2");
         QCOMPARE(nights.text(), "2");
@@ -108,11 +108,11 @@ private Q_SLOTS:
         table.show();
         table.setFocus();
         table.setCurrentCell(0, 0);
-        press(Qt::Key_7);
+        pressKeyInFocusedWidget(Qt::Key_7);
         QVERIFY(!table.hasFocus());
         TheAlert::show("text");
         QTest::qWait(1);
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QVERIFY(table.hasFocus());
     }
 
@@ -126,62 +126,62 @@ private Q_SLOTS:
         QVERIFY(amount->hasFocus());
         panel.content()->setEnabled(false);
         panel.close();
-        QVERIFY(field->hasFocus());
+        QVERIFY(focusedField->hasFocus());
     }
 
     void toastDoesNotCoverMessageBox()
     {
-        field->move(window->rect().center());
+        focusedField->move(window->rect().center());
         auto *box = TheAlert::show("text");
-        showFieldHint(field, QString(80, 'x'));
-        const auto *note = window->findChild<QLabel *>({}, Qt::FindDirectChildrenOnly);
-        const auto common = note->geometry() & box->geometry();
-        QVERIFY(!common.isEmpty());
-        QVERIFY(window->childAt(common.center()) != note);
-        press(Qt::Key_Return);
+        showFieldHint(focusedField, QString(80, 'x'));
+        const auto *toastLabel = window->findChild<QLabel *>({}, Qt::FindDirectChildrenOnly);
+        const auto sharedArea = toastLabel->geometry() & box->geometry();
+        QVERIFY(!sharedArea.isEmpty());
+        QVERIFY(window->childAt(sharedArea.center()) != toastLabel);
+        pressKeyInFocusedWidget(Qt::Key_Return);
     }
 
     void longWordFitsMessageBox()
     {
         const QPointer box = TheAlert::show(QString(400, 'x'));
         QVERIFY(box->width() < window->width());
-        press(Qt::Key_Tab);
+        pressKeyInFocusedWidget(Qt::Key_Tab);
         QVERIFY(!box->defaultButton()->hasFocus());
-        press(Qt::Key_Return);
+        pressKeyInFocusedWidget(Qt::Key_Return);
         QTRY_VERIFY(!box);
     }
 
     void countdownPressesDefaultButton()
     {
-        QList<int> answers;
+        QList<int> receivedAnswers;
         auto *box = TheAlert::show("text", "title", TheAlert::OK, nullptr,
-                                   {this, [&](TheAlert::Button pressed) { answers.append(pressed); }},
+                                   {this, [&](TheAlert::Button pressed) { receivedAnswers.append(pressed); }},
                                    {.secondForCancel = 2, .isForce = true, .okLabel = "Go"});
-        press(Qt::Key_Return);
-        QVERIFY(box->isOpen() && answers.isEmpty());
+        pressKeyInFocusedWidget(Qt::Key_Return);
+        QVERIFY(box->isOpen() && receivedAnswers.isEmpty());
         QTRY_COMPARE(box->defaultButton()->text(), "Go (1)");
-        QTRY_COMPARE(answers, QList<int>{TheAlert::OK});
+        QTRY_COMPARE(receivedAnswers, QList<int>{TheAlert::OK});
     }
 
     // A late reply may set the focus below the popup.
     void innermostPopupHandlesKeys()
     {
-        int saved = 0;
-        bindShortcut(window.get(), Qt::Key_F2, [&] { ++saved; });
+        int saveCount = 0;
+        bindShortcut(window.get(), Qt::Key_F2, [&] { ++saveCount; });
         auto *first = TheAlert::show("first");
         auto *second = TheAlert::show("second");
         QCOMPARE(TheAlert::show("second"), second); // the same message isn't shown twice
-        field->setFocus();
+        focusedField->setFocus();
         QVERIFY(second->isAncestorOf(QApplication::focusWidget()));
-        press(Qt::Key_F2);
-        press(Qt::Key_Escape);
+        pressKeyInFocusedWidget(Qt::Key_F2);
+        pressKeyInFocusedWidget(Qt::Key_Escape);
         QVERIFY(first->isOpen() && !second->isOpen());
-        press(Qt::Key_F2);
-        press(Qt::Key_Escape);
+        pressKeyInFocusedWidget(Qt::Key_F2);
+        pressKeyInFocusedWidget(Qt::Key_Escape);
         QVERIFY(!first->isOpen());
-        QCOMPARE(saved, 0);
-        press(Qt::Key_F2);
-        QCOMPARE(saved, 1);
+        QCOMPARE(saveCount, 0);
+        pressKeyInFocusedWidget(Qt::Key_F2);
+        QCOMPARE(saveCount, 1);
     }
 
     // Unfinished input on the screen below must be kept.
@@ -189,22 +189,22 @@ private Q_SLOTS:
     {
         int screenEscCount = 0;
         bindShortcut(window.get(), Qt::Key_Escape, [&] { ++screenEscCount; });
-        CalloutPanel panel("title", field);
-        panel.open(field);
-        press(Qt::Key_Escape);
+        CalloutPanel panel("title", focusedField);
+        panel.open(focusedField);
+        pressKeyInFocusedWidget(Qt::Key_Escape);
         QVERIFY(!panel.isOpen() && screenEscCount == 0);
-        press(Qt::Key_Escape);
+        pressKeyInFocusedWidget(Qt::Key_Escape);
         QCOMPARE(screenEscCount, 1);
     }
 
     void callbacksAreDroppedWithOwner()
     {
-        bool answered = false;
+        bool isAnswered = false;
         auto owner = std::make_unique<QObject>();
-        TheAlert::confirm("really?", {owner.get(), [&] { answered = true; }});
+        TheAlert::confirm("really?", {owner.get(), [&] { isAnswered = true; }});
         owner.reset();
-        press(Qt::Key_Return);
-        QVERIFY(!answered);
+        pressKeyInFocusedWidget(Qt::Key_Return);
+        QVERIFY(!isAnswered);
     }
 
     void screensAreNotifiedOfOpeningAndClosing()
@@ -219,10 +219,10 @@ private Q_SLOTS:
         auto *screen = new Screen(window.get());
         QCOMPARE(screen->log, "");
         screen->show();
-        QPointer period = screen->openContext();
+        QPointer openContext = screen->openContext();
         screen->show();
         window->hide();
-        QVERIFY(!period);
+        QVERIFY(!openContext);
         screen->hide();
         window->show();
         screen->show();
@@ -230,10 +230,10 @@ private Q_SLOTS:
     }
 
 private:
-    static void press(int key) { QTest::keyClick(QApplication::focusWidget(), Qt::Key(key)); }
+    static void pressKeyInFocusedWidget(int key) { QTest::keyClick(QApplication::focusWidget(), Qt::Key(key)); }
 
     std::unique_ptr<QWidget> window;
-    QLineEdit *field = nullptr;
+    QLineEdit *focusedField = nullptr;
 };
 
 QTEST_MAIN(PopupTest)

@@ -12,30 +12,31 @@ private Q_SLOTS:
     {
         RPDatePad pad;
         const auto *grid = pad.findChild<DayGrid *>();
-        const auto cell = [&](int month, int day) {
+        const auto cellOfDay = [&](int month, int day) {
             for (const auto &cell : grid->cells())
                 if (cell.date == QDate(2024, month, day))
                     return cell;
             return DayCell();
         };
-        const auto text = [](int month, int day, const QString &price, bool isPreview = false) {
+        const auto expectedCellText = [](int month, int day, const QString &price, bool isPreview = false) {
             return RPVo{QDateTime(QDate(2024, month, day), QTime(13, 0)), price, isPreview, "0x0000FF"};
         };
         pad.setWindow(QDate(2024, 1, 3), 90); // from a Wednesday to a Monday
-        pad.addPriceToDatePad({text(1, 2, "1"), text(1, 3, "2"), text(1, 3, "3"), text(4, 6, "4", true)});
+        pad.addPriceToDatePad({expectedCellText(1, 2, "1"), expectedCellText(1, 3, "2"), expectedCellText(1, 3, "3"),
+                               expectedCellText(4, 6, "4", true)});
         QCOMPARE(pad.actualDays(), 95);
         QCOMPARE(grid->cells().size(), 98);
-        QVERIFY(!cell(1, 2).enabled && cell(1, 2).price.isEmpty());
-        QCOMPARE(cell(1, 3).price, "3");
-        QCOMPARE(cell(1, 3).priceColour, QColor(Qt::blue));
-        QCOMPARE(cell(4, 6).price, "4");
-        QCOMPARE(cell(4, 6).priceColour, Theme::colour(Theme::Error));
+        QVERIFY(!cellOfDay(1, 2).enabled && cellOfDay(1, 2).price.isEmpty());
+        QCOMPARE(cellOfDay(1, 3).price, "3");
+        QCOMPARE(cellOfDay(1, 3).priceColour, QColor(Qt::blue));
+        QCOMPARE(cellOfDay(4, 6).price, "4");
+        QCOMPARE(cellOfDay(4, 6).priceColour, Theme::colour(Theme::Error));
         pad.setWindow(QDate(2024, 1, 7), 7); // Sunday to Saturday
         QCOMPARE(pad.actualDays(), 7);
         pad.setWindow(QDate(2024, 1, 3), 1);
-        QCOMPARE(cell(1, 3).price, "3");
+        QCOMPARE(cellOfDay(1, 3).price, "3");
         pad.setWindow(QDate(2024, 2, 3), 1);
-        QVERIFY(cell(2, 1).bold && !cell(2, 1).enabled); // the cell also shows the name of the month
+        QVERIFY(cellOfDay(2, 1).bold && !cellOfDay(2, 1).enabled); // the cell also shows the name of the month
     }
 
     void calendarShowsProvidedPrices()
@@ -44,17 +45,17 @@ private Q_SLOTS:
         const auto *grid = month.findChild<DayGrid *>();
         const int narrow = grid->sizeHint().width();
         month.setTexts({{QDate(2024, 5, 10), {"1000/2000"}}, {QDate(2024, 6, 1), {"3"}}});
-        const auto shown = [&] {
-            QString shown;
+        const auto shownPrices = [&] {
+            QString prices;
             for (const auto &cell : grid->cells())
-                shown += cell.price;
-            return shown;
+                prices += cell.price;
+            return prices;
         };
         month.setDisplayedMonth(QDate(2024, 5, 1));
-        QCOMPARE(shown(), "1000/2000"); // without the price of June
+        QCOMPARE(shownPrices(), "1000/2000"); // without the price of June
         QVERIFY(grid->sizeHint().width() > narrow);
         month.moveByMonths(1);
-        QCOMPARE(shown(), "3");
+        QCOMPARE(shownPrices(), "3");
     }
 };
 

@@ -41,9 +41,9 @@ private Q_SLOTS:
         PageZoom zoom{PageZoom::WholePage};
         zoom.fitTo({100, 1000}, {100, 630});
         QCOMPARE(zoom.factor, 0.63);
-        auto smaller = zoom;
-        smaller.step(false);
-        QCOMPARE(smaller.factor, 0.5);
+        auto zoomedOut = zoom;
+        zoomedOut.step(false);
+        QCOMPARE(zoomedOut.factor, 0.5);
         zoom.step(true);
         QCOMPARE(zoom.factor, 0.75);
         zoom.setFromText("150%");
@@ -66,22 +66,22 @@ private Q_SLOTS:
         text.width = text.height = 100;
         text.content = "Lakeside";
         report.pages = {{0, {text}}, {1, {text}}, {2, {text}}};
-        QList<int> asked;
+        QList<int> requestedPages;
         ReportView view;
         view.open([&](const ReportPages::PageRange &pages, const ReportView::PagesCallback &answer) {
-            asked << pages.first;
-            auto some = report;
-            some.pages = {{pages.first, report.pages[pages.first]}};
+            requestedPages << pages.first;
+            auto reportWithMissingPages = report;
+            reportWithMissingPages.pages = {{pages.first, report.pages[pages.first]}};
             for (int page = pages.first + 1; page <= pages.last; ++page)
-                some.pages[page] = report.pages[page];
-            answer(some.toXml());
+                reportWithMissingPages.pages[page] = report.pages[page];
+            answer(reportWithMissingPages.toXml());
         });
         const auto file = folder.filePath("printed.pdf");
         PrinterUtil::getPrinter().setOutputFileName(file);
         bool isPrinted = false;
         view.print("Bills", 2, {this, [&](bool printed) { isPrinted = printed; }});
         QVERIFY(isPrinted);
-        QCOMPARE(asked, (QList{0, 1}));
+        QCOMPARE(requestedPages, (QList{0, 1}));
         QVERIFY(QFileInfo(file).size() > 1000);
         PrinterUtil::getPrinter().setOutputFileName(folder.filePath("nowhere/printed.pdf"));
         view.print("Bills", 1, {this, [&](bool printed) { isPrinted = printed; }});
@@ -97,19 +97,19 @@ private Q_SLOTS:
         first.pages = {{0, {text}}};
         ReportPages second = first;
         second.pages[0][0].content = "second";
-        QList<ReportView::PagesCallback> late;
+        QList<ReportView::PagesCallback> pendingCallbacks;
         ReportView view;
         view.open([&](const ReportPages::PageRange &pages, const ReportView::PagesCallback &answer) {
-            pages.first ? void(late << answer) : answer(first.toXml());
+            pages.first ? void(pendingCallbacks << answer) : answer(first.toXml());
         });
-        bool isOver = false;
-        view.print("first", 1, {this, [&](bool) { isOver = true; }});
-        QCOMPARE(late.size(), 1);
+        bool isPrintFinished = false;
+        view.print("first", 1, {this, [&](bool) { isPrintFinished = true; }});
+        QCOMPARE(pendingCallbacks.size(), 1);
         view.open(
             [&](const ReportPages::PageRange &, const ReportView::PagesCallback &answer) { answer(second.toXml()); });
         first.pages = {{1, {text}}};
-        late[0](first.toXml());
-        QVERIFY(!isOver);
+        pendingCallbacks[0](first.toXml());
+        QVERIFY(!isPrintFinished);
         QCOMPARE(view.xml(), second.toXml());
     }
 };

@@ -35,7 +35,7 @@ private Q_SLOTS:
         setText(&group, "one");
         setPlaceholder(&field, "one");
         setColumnHeaders(&table, {"one", "two"});
-        const auto shown = [&] {
+        const auto shownTexts = [&] {
             return QStringList{button.text(),
                                basic.text(),
                                group.title(),
@@ -43,9 +43,9 @@ private Q_SLOTS:
                                table.horizontalHeaderItem(0)->text(),
                                table.horizontalHeaderItem(1)->text()};
         };
-        QCOMPARE(shown(), QStringList({"Two", "First", "One", "One", "One", "Two"}));
+        QCOMPARE(shownTexts(), QStringList({"Two", "First", "One", "One", "One", "Two"}));
         Language::setLocale("ko_KR");
-        QCOMPARE(shown(), QStringList({"둘", "첫째", "하나", "하나", "하나", "둘"}));
+        QCOMPARE(shownTexts(), QStringList({"둘", "첫째", "하나", "하나", "하나", "둘"}));
         LocaleFiles::setWorkstationPathResolver({});
     }
 };

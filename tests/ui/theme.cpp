@@ -86,22 +86,24 @@ void ThemeTest::coloursHaveEnoughContrast_data()
     QTest::addColumn<int>("front");
     QTest::addColumn<int>("back");
     QTest::addColumn<double>("least");
-    const auto rows = [](double least, std::initializer_list<Colour> fronts, std::initializer_list<Colour> backs) {
+    const auto addContrastRows = [](double least, std::initializer_list<Colour> fronts,
+                                    std::initializer_list<Colour> backs) {
         for (const Colour front : fronts) {
             for (const Colour back : backs)
                 QTest::addRow("#%06X on #%06X", front, back) << int(front) << int(back) << least;
         }
     };
-    rows(4.5, {Text}, {Window, Surface, RowAlternate, Hover, Selection, Track, ErrorPale, WarningPale, GreenPale});
-    rows(4.5, {TextMuted}, {Window, Surface, RowAlternate, Hover, Selection, Track});
-    rows(4.5, {Accent, Green, Error, Warning}, {Window, Surface, Hover});
-    rows(4.5, {AccentPressed}, {Selection});
-    rows(4.5, {Error}, {ErrorPale});
-    rows(4.5, {Warning}, {WarningPale});
-    rows(4.5, {OnAccent}, {Accent, AccentHover, AccentPressed, Green, Error, Text});
-    rows(3, {Border, Accent, Green, Error}, {Window, Surface});
-    rows(3, {Accent, TextMuted}, {Hover, Selection});
-    rows(3, {TextDisabled}, {Disabled, Surface});
+    addContrastRows(4.5, {Text},
+                    {Window, Surface, RowAlternate, Hover, Selection, Track, ErrorPale, WarningPale, GreenPale});
+    addContrastRows(4.5, {TextMuted}, {Window, Surface, RowAlternate, Hover, Selection, Track});
+    addContrastRows(4.5, {Accent, Green, Error, Warning}, {Window, Surface, Hover});
+    addContrastRows(4.5, {AccentPressed}, {Selection});
+    addContrastRows(4.5, {Error}, {ErrorPale});
+    addContrastRows(4.5, {Warning}, {WarningPale});
+    addContrastRows(4.5, {OnAccent}, {Accent, AccentHover, AccentPressed, Green, Error, Text});
+    addContrastRows(3, {Border, Accent, Green, Error}, {Window, Surface});
+    addContrastRows(3, {Accent, TextMuted}, {Hover, Selection});
+    addContrastRows(3, {TextDisabled}, {Disabled, Surface});
 }
 
 void ThemeTest::coloursHaveEnoughContrast()
@@ -109,8 +111,8 @@ void ThemeTest::coloursHaveEnoughContrast()
     QFETCH(int, front);
     QFETCH(int, back);
     QFETCH(double, least);
-    const double found = Theme::contrast(QColor(QRgb(front)), QColor(QRgb(back)));
-    QVERIFY2(found >= least, qPrintable(QString::number(found)));
+    const double measuredContrast = Theme::contrast(QColor(QRgb(front)), QColor(QRgb(back)));
+    QVERIFY2(measuredContrast >= least, qPrintable(QString::number(measuredContrast)));
 }
 
 void ThemeTest::textIsReadableOnDataColours()
@@ -132,7 +134,7 @@ void ThemeTest::everyIconHasGlyph()
 
 void ThemeTest::iconsFollowWidgetState()
 {
-    const auto colourOf = [](const QIcon &icon, QIcon::Mode mode, QIcon::State state = QIcon::Off) {
+    const auto iconColour = [](const QIcon &icon, QIcon::Mode mode, QIcon::State state = QIcon::Off) {
         const QImage image = icon.pixmap(QSize(64, 64), mode, state).toImage();
         for (int x = 0; x < image.width(); ++x) {
             if (const QColor pixel = image.pixelColor(x, 32); pixel.alpha() == 255)
@@ -142,24 +144,24 @@ void ThemeTest::iconsFollowWidgetState()
     };
     using namespace Theme;
     const QIcon add = icon("add");
-    QCOMPARE(colourOf(add, QIcon::Normal), colour(TextMuted));
-    QCOMPARE(colourOf(add, QIcon::Active), colour(Accent));
-    QCOMPARE(colourOf(add, QIcon::Normal, QIcon::On), colour(Accent));
-    QCOMPARE(colourOf(add, QIcon::Disabled, QIcon::On), colour(TextDisabled));
-    QCOMPARE(colourOf(icon("add", OnAccent), QIcon::Active), colour(OnAccent));
+    QCOMPARE(iconColour(add, QIcon::Normal), colour(TextMuted));
+    QCOMPARE(iconColour(add, QIcon::Active), colour(Accent));
+    QCOMPARE(iconColour(add, QIcon::Normal, QIcon::On), colour(Accent));
+    QCOMPARE(iconColour(add, QIcon::Disabled, QIcon::On), colour(TextDisabled));
+    QCOMPARE(iconColour(icon("add", OnAccent), QIcon::Active), colour(OnAccent));
 }
 
 void ThemeTest::styleSheetIconsUseThemeColours()
 {
     static const QRegularExpression colour("#([0-9A-Fa-f]{6})");
-    const QSet<int> known{Theme::TextMuted, Theme::TextDisabled};
+    const QSet<int> allowedColours{Theme::TextMuted, Theme::TextDisabled};
     const auto files = QDir(":/icons/sheet").entryInfoList();
     QVERIFY(!files.isEmpty());
     for (const QFileInfo &info : files) {
         QFile file(info.filePath());
         QVERIFY(file.open(QFile::ReadOnly));
         const auto match = colour.match(file.readAll());
-        QVERIFY2(known.contains(match.captured(1).toInt(nullptr, 16)), qPrintable(info.fileName()));
+        QVERIFY2(allowedColours.contains(match.captured(1).toInt(nullptr, 16)), qPrintable(info.fileName()));
     }
 }
 
@@ -168,15 +170,15 @@ void ThemeTest::rowColoursFollowState_data()
     QTest::addColumn<QVariant>("record");
     QTest::addColumn<int>("row");
     QTest::addColumn<int>("expected");
-    const auto marks = [](std::initializer_list<std::pair<QString, QVariant>> fields) {
+    const auto createMarkedGuest = [](std::initializer_list<std::pair<QString, QVariant>> fields) {
         return QVariant(QVariantMap(fields));
     };
-    QTest::newRow("alternates") << marks({}) << 1 << int(Theme::RowAlternate);
-    QTest::newRow("marked") << marks({{"c_0xCC6666", "T"}}) << 1 << 0xCC6666;
-    QTest::newRow("not marked") << marks({{"c_0xCC6666", "F"}, {"c_0x112233", true}, {"C_0x112233", "T"}}) << 0
-                                << int(Theme::Surface);
-    QTest::newRow("no colour") << marks({{"c_0xred", "T"}}) << 0 << int(Theme::Surface);
-    QTest::newRow("lowest wins") << marks({{"c_0xff0000", "T"}, {"c_0x00FF00", "T"}}) << 0 << 0x00FF00;
+    QTest::newRow("alternates") << createMarkedGuest({}) << 1 << int(Theme::RowAlternate);
+    QTest::newRow("marked") << createMarkedGuest({{"c_0xCC6666", "T"}}) << 1 << 0xCC6666;
+    QTest::newRow("not marked") << createMarkedGuest({{"c_0xCC6666", "F"}, {"c_0x112233", true}, {"C_0x112233", "T"}})
+                                << 0 << int(Theme::Surface);
+    QTest::newRow("no colour") << createMarkedGuest({{"c_0xred", "T"}}) << 0 << int(Theme::Surface);
+    QTest::newRow("lowest wins") << createMarkedGuest({{"c_0xff0000", "T"}, {"c_0x00FF00", "T"}}) << 0 << 0x00FF00;
     MarkedGuest guest;
     guest.c_0xFF0000 = "T";
     QTest::newRow("record") << QVariant::fromValue(guest) << 0 << 0xFF0000;
@@ -199,12 +201,14 @@ void ThemeTest::calloutArrowPointsToAnchor_data()
     QTest::addColumn<QPointF>("anchor");
     QTest::addColumn<QPointF>("tip");
     QTest::addColumn<QMarginsF>("strip");
-    const double h = 5 * std::sqrt(3.0);
-    QTest::newRow("left") << "left" << QPointF(-20, 100) << QPointF(0, 100) << QMarginsF(h, 0, 0, 0);
-    QTest::newRow("anchor above") << "left" << QPointF(-20, -30) << QPointF(0, 5) << QMarginsF(h, 0, 0, 0);
-    QTest::newRow("anchor near the end") << "right" << QPointF(400, 198) << QPointF(300, 195) << QMarginsF(0, 0, h, 0);
-    QTest::newRow("top") << "top" << QPointF(80, -9) << QPointF(80, 0) << QMarginsF(0, h, 0, 0);
-    QTest::newRow("any other word") << "below" << QPointF(80, 220) << QPointF(80, 200) << QMarginsF(0, 0, 0, h);
+    const double arrowHeight = 5 * std::sqrt(3.0);
+    QTest::newRow("left") << "left" << QPointF(-20, 100) << QPointF(0, 100) << QMarginsF(arrowHeight, 0, 0, 0);
+    QTest::newRow("anchor above") << "left" << QPointF(-20, -30) << QPointF(0, 5) << QMarginsF(arrowHeight, 0, 0, 0);
+    QTest::newRow("anchor near the end") << "right" << QPointF(400, 198) << QPointF(300, 195)
+                                         << QMarginsF(0, 0, arrowHeight, 0);
+    QTest::newRow("top") << "top" << QPointF(80, -9) << QPointF(80, 0) << QMarginsF(0, arrowHeight, 0, 0);
+    QTest::newRow("any other word") << "below" << QPointF(80, 220) << QPointF(80, 200)
+                                    << QMarginsF(0, 0, 0, arrowHeight);
 }
 
 void ThemeTest::calloutArrowPointsToAnchor()

@@ -27,7 +27,7 @@ class TypeAheadTest : public QObject
 {
     Q_OBJECT
 
-    static bool showWithFocus(QWidget &window, QWidget &field)
+    static bool showAndFocusField(QWidget &window, QWidget &field)
     {
         TypeAhead::start();
         Column{&field}.attachTo(&window);
@@ -95,23 +95,23 @@ private Q_SLOTS:
         QWidget window;
         NumericTextinput amount;
         QLineEdit code;
-        QVERIFY(showWithFocus(window, amount));
+        QVERIFY(showAndFocusField(window, amount));
         window.layout()->addWidget(&code);
         code.setVisible(hasCode && !waits);
         TypeAhead::acceptScannedCodes(&code);
         amount.setValue(200);
         amount.selectAll();
-        int entered = 0;
-        connect(&code, &QLineEdit::returnPressed, &window, [&] { ++entered; });
-        connect(&amount, &QLineEdit::returnPressed, &window, [&] { entered += 10; });
-        auto busy = waits ? TypeAhead::pauseInput() : nullptr;
+        int enterCount = 0;
+        connect(&code, &QLineEdit::returnPressed, &window, [&] { ++enterCount; });
+        connect(&amount, &QLineEdit::returnPressed, &window, [&] { enterCount += 10; });
+        auto inputPause = waits ? TypeAhead::pauseInput() : nullptr;
         for (const auto key : typed)
             QTest::keyClick(window.windowHandle(), key == '\n' ? Qt::Key_Return : Qt::Key(key.unicode()));
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
         code.setVisible(hasCode);
-        busy.reset();
+        inputPause.reset();
         const bool isCode = typed.size() > 10;
-        QTRY_COMPARE(entered, !isCode ? 10 : hasCode ? 1 + int(typed.count('\n')) : 0);
+        QTRY_COMPARE(enterCount, !isCode ? 10 : hasCode ? 1 + int(typed.count('\n')) : 0);
         QTEST(amount.text(), "amount");
         QCOMPARE(code.text(), isCode && hasCode ? typed.section('\n', 0, 0) : QString());
         waitForTypingPause();
@@ -121,7 +121,7 @@ private Q_SLOTS:
     {
         QWidget window;
         NumericTextinput amount;
-        QVERIFY(showWithFocus(window, amount));
+        QVERIFY(showAndFocusField(window, amount));
         for (const char key : QByteArrayView("38o281234567890123456"))
             QTest::keyClick(window.windowHandle(), key);
         QTRY_COMPARE(amount.text(), "38o");
@@ -134,7 +134,7 @@ private Q_SLOTS:
         QWidget window;
         CusNumericStepper copies;
         QLineEdit code;
-        QVERIFY(showWithFocus(window, copies));
+        QVERIFY(showAndFocusField(window, copies));
         window.layout()->addWidget(&code);
         TypeAhead::acceptScannedCodes(&code, &copies);
         for (const char key : QByteArrayView("281234567890123456"))
@@ -156,14 +156,14 @@ private Q_SLOTS:
         sheet->setFocus();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         sheet->setCurrentIndex(prices.index(0, 0));
-        const auto type = [&](QByteArrayView keys) {
+        const auto typeInSheet = [&](QByteArrayView keys) {
             for (const char key : keys)
                 QTest::keyClick(window.windowHandle(), key);
             waitForTypingPause();
         };
-        type("6901234567892\r");
+        typeInSheet("6901234567892\r");
         QCOMPARE(prices.index(0, 0).data(), 388);
-        type("420\r"); // continues in the same cell
+        typeInSheet("420\r"); // continues in the same cell
         QCOMPARE(prices.index(0, 0).data().toDouble(), 420.);
     }
 
@@ -172,11 +172,11 @@ private Q_SLOTS:
     {
         QWidget window;
         QLineEdit number;
-        QVERIFY(showWithFocus(window, number));
-        auto busy = TypeAhead::pauseInput();
+        QVERIFY(showAndFocusField(window, number));
+        auto inputPause = TypeAhead::pauseInput();
         for (const char key : QByteArrayView("99010119920630044X"))
             QTest::keyClick(window.windowHandle(), key);
-        busy.reset();
+        inputPause.reset();
         QTRY_COMPARE(number.text(), "99010119920630044X");
         waitForTypingPause();
     }
@@ -186,15 +186,15 @@ private Q_SLOTS:
     {
         QWidget window;
         QLineEdit name;
-        QVERIFY(showWithFocus(window, name));
-        const auto type = [&](const QString &text) {
+        QVERIFY(showAndFocusField(window, name));
+        const auto typeText = [&](const QString &text) {
             for (const QChar letter : text)
                 QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
         };
-        type("Bo");
-        auto busy = TypeAhead::pauseInput();
-        type(" Baker");
-        busy.reset();
+        typeText("Bo");
+        auto inputPause = TypeAhead::pauseInput();
+        typeText(" Baker");
+        inputPause.reset();
         QTRY_COMPARE(name.text(), "Bo Baker");
     }
 
@@ -203,30 +203,30 @@ private Q_SLOTS:
     {
         QWidget window;
         QLineEdit name;
-        QVERIFY(showWithFocus(window, name));
+        QVERIFY(showAndFocusField(window, name));
         int runCount = 0;
-        std::shared_ptr<void> busy;
+        std::shared_ptr<void> inputPause;
         bindShortcut(&window, Qt::ALT | Qt::Key_S, [&] {
             ++runCount;
-            busy = TypeAhead::pauseInput();
+            inputPause = TypeAhead::pauseInput();
         });
-        const auto press = [&](const char *keys) {
+        const auto pressKeys = [&](const char *keys) {
             for (const char key : QByteArrayView(keys))
                 QTest::keyClick(window.windowHandle(), key, key == 'S' ? Qt::AltModifier : Qt::NoModifier);
         };
-        press("SS");
-        busy.reset();
-        press("a");
+        pressKeys("SS");
+        inputPause.reset();
+        pressKeys("a");
         QTRY_COMPARE(name.text(), "a");
         QCOMPARE(runCount, 1);
-        press("SbS"); // the text typed in between must be saved, too
-        busy.reset();
+        pressKeys("SbS"); // the text typed in between must be saved, too
+        inputPause.reset();
         QTRY_COMPARE(runCount, 3);
         QCOMPARE(name.text(), "ab");
-        press("cSSd"); // all keys are queued
-        busy.reset();
+        pressKeys("cSSd"); // all keys are queued
+        inputPause.reset();
         QTRY_COMPARE(runCount, 4);
-        busy.reset();
+        inputPause.reset();
         QTRY_COMPARE(name.text(), "abcd");
         QCOMPARE(runCount, 4);
         QTest::keyClick(window.windowHandle(), Qt::Key_X, Qt::AltModifier);
@@ -246,18 +246,18 @@ private Q_SLOTS:
         Column{&choice, &ok}.attachTo(&form);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
-        int pressed = 0;
-        connect(&ok, &QPushButton::clicked, &form, [&] { ++pressed; });
-        std::shared_ptr<void> busy;
-        connect(&choice, &QComboBox::activated, &form, [&] { busy = TypeAhead::pauseInput(); });
+        int okPressCount = 0;
+        connect(&ok, &QPushButton::clicked, &form, [&] { ++okPressCount; });
+        std::shared_ptr<void> inputPause;
+        connect(&choice, &QComboBox::activated, &form, [&] { inputPause = TypeAhead::pauseInput(); });
         choice.showPopup();
         for (const auto key : {Qt::Key_Down, Qt::Key_Return})
             QTest::keyClick(QGuiApplication::focusWindow(), key);
         QCOMPARE(choice.currentText(), "back");
         QTest::keyClick(form.windowHandle(), Qt::Key_Up);
-        busy.reset();
+        inputPause.reset();
         QTRY_COMPARE(choice.currentText(), "out");
-        QCOMPARE(pressed, 0);
+        QCOMPARE(okPressCount, 0);
     }
 
     // Queued keys must not answer a question, as the user hasn't read it yet.
@@ -265,7 +265,7 @@ private Q_SLOTS:
     {
         QWidget window;
         QLineEdit below;
-        QVERIFY(showWithFocus(window, below));
+        QVERIFY(showAndFocusField(window, below));
         QPointer<QLineEdit> name = new QLineEdit;
         QPointer<FormDialog> form;
         bool isAnswered = false;
@@ -277,15 +277,15 @@ private Q_SLOTS:
         bindShortcut(&window, Qt::ALT | Qt::Key_Q, [&] {
             TheAlert::confirm("Sure?", {&window, [&] { isAnswered = true; }});
         });
-        const auto press = [&](Qt::Key order, Qt::Key next) {
+        const auto pressTwoKeys = [&](Qt::Key order, Qt::Key next) {
             const auto busy = TypeAhead::pauseInput();
             QTest::keyClick(window.windowHandle(), order, Qt::AltModifier);
             QTest::keyClick(window.windowHandle(), next);
         };
-        press(Qt::Key_N, Qt::Key_A);
+        pressTwoKeys(Qt::Key_N, Qt::Key_A);
         QTRY_VERIFY(name && name->text() == "a");
         form->close(false);
-        press(Qt::Key_Q, Qt::Key_Return);
+        pressTwoKeys(Qt::Key_Q, Qt::Key_Return);
         QTest::qWait(50);
         QVERIFY(!isAnswered);
         TheAlert::closeAll();
@@ -334,50 +334,50 @@ private Q_SLOTS:
         window.show();
         form->setFocus();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        int posted = 0;
+        int postCount = 0;
         bindShortcut(charge, Qt::ALT | Qt::Key_E);
-        connect(charge, &QPushButton::clicked, &window, [&] { ++posted; });
+        connect(charge, &QPushButton::clicked, &window, [&] { ++postCount; });
         bindShortcut(&window, Qt::Key_F1, [&] { form->setFocus(); });
-        bool isLeft = false;
-        bindShortcut(&window, Qt::Key_Escape, [&] { isLeft = true; });
-        const auto press = [&](int key, Qt::KeyboardModifiers modifiers = {}) {
+        bool isFormLeft = false;
+        bindShortcut(&window, Qt::Key_Escape, [&] { isFormLeft = true; });
+        const auto pressKey = [&](int key, Qt::KeyboardModifiers modifiers = {}) {
             QTest::keyClick(window.windowHandle(), Qt::Key(key), modifiers);
         };
-        const auto typeOn = [&] {
+        const auto typeAmountAndEnter = [&] {
             for (const int key : {Qt::Key_4, Qt::Key_0, Qt::Key_Return})
-                press(key);
-            press(Qt::Key_E, Qt::AltModifier);
+                pressKey(key);
+            pressKey(Qt::Key_E, Qt::AltModifier);
         };
-        const auto showsText = [&](const QString &text) {
+        const auto isTextShown = [&](const QString &text) {
             const auto labels = window.findChildren<QLabel *>();
             return std::any_of(labels.begin(), labels.end(),
                                [&](const QLabel *label) { return label->text().contains(text); });
         };
-        const std::pair<const char *, std::function<void()>> ways[] = {
+        const std::pair<const char *, std::function<void()>> rejectionWays[] = {
             {"shortcut of a disabled button",
              [&] {
                  charge->setEnabled(false);
-                 press(Qt::Key_E, Qt::AltModifier);
-                 QVERIFY(showsText("Post charge"));
+                 pressKey(Qt::Key_E, Qt::AltModifier);
+                 QVERIFY(isTextShown("Post charge"));
                  charge->setEnabled(true);
              }},
-            {"unassigned shortcut", [&] { press(Qt::Key_K, Qt::AltModifier); }},
+            {"unassigned shortcut", [&] { pressKey(Qt::Key_K, Qt::AltModifier); }},
             {"refused amount", [&] { rejectField(amount, "enter_amount"); }}};
-        for (const auto &[name, refuse] : ways) {
+        for (const auto &[name, refuse] : rejectionWays) {
             refuse();
-            typeOn();
-            QVERIFY2(form->text().isEmpty() && amount->text().isEmpty() && posted == 0, name);
+            typeAmountAndEnter();
+            QVERIFY2(form->text().isEmpty() && amount->text().isEmpty() && postCount == 0, name);
             waitForTypingPause();
-            press(Qt::Key_F1); // the next action accepts input again
-            press(Qt::Key_7);
+            pressKey(Qt::Key_F1); // the next action accepts input again
+            pressKey(Qt::Key_7);
             QVERIFY2(form->text() == "7" && !currentToast(), name);
             form->clear();
             amount->clear();
             form->setFocus();
             refuse();
-            press(Qt::Key_Escape); // Esc works as usual, and ends the rejection
-            press(Qt::Key_7);
-            QVERIFY2(std::exchange(isLeft, false) && form->text() + amount->text() == "7", name);
+            pressKey(Qt::Key_Escape); // Esc works as usual, and ends the rejection
+            pressKey(Qt::Key_7);
+            QVERIFY2(std::exchange(isFormLeft, false) && form->text() + amount->text() == "7", name);
             form->clear();
             amount->clear();
             form->setFocus();
@@ -389,21 +389,21 @@ private Q_SLOTS:
     {
         QWidget window;
         NumericTextinput amount;
-        QVERIFY(showWithFocus(window, amount));
-        const auto press = [&](const char *keys) {
+        QVERIFY(showAndFocusField(window, amount));
+        const auto pressKeys = [&](const char *keys) {
             for (const char key : QByteArrayView(keys))
                 QTest::keyClick(window.windowHandle(), key, key == 'K' ? Qt::AltModifier : Qt::NoModifier);
         };
-        press("35K");
+        pressKeys("35K");
         waitForTypingPause();
-        press("706");
+        pressKeys("706");
         QCOMPARE(amount.text(), "35 706");
         QVERIFY(!fieldError(&amount).isEmpty());
         for (const auto &begin : {std::function([&] { amount.clear(); }), {[&] { amount.selectAll(); }}}) {
             begin();
-            press("K");
+            pressKeys("K");
             waitForTypingPause();
-            press("706");
+            pressKeys("706");
             QCOMPARE(amount.text(), "706");
         }
         // Ctrl+A shows that the user has seen a rejected amount, but not a rejected shortcut.
@@ -411,10 +411,10 @@ private Q_SLOTS:
             amount.setText("706");
             amount.selectAll();
             waitForTypingPause();
-            isAmount ? void(rejectField(&amount, "enter_amount")) : press("K");
-            press("7");
+            isAmount ? void(rejectField(&amount, "enter_amount")) : pressKeys("K");
+            pressKeys("7");
             QTest::keyClick(window.windowHandle(), Qt::Key_A, Qt::ControlModifier);
-            press("45");
+            pressKeys("45");
             QCOMPARE(amount.text(), isAmount ? "45" : "706.00");
         }
     }
@@ -425,26 +425,26 @@ private Q_SLOTS:
         QWidget window;
         QPushButton order, step, asks;
         QCheckBox box;
-        QVERIFY(showWithFocus(window, order));
+        QVERIFY(showAndFocusField(window, order));
         for (QWidget *button :
              {static_cast<QWidget *>(&step), static_cast<QWidget *>(&asks), static_cast<QWidget *>(&box)})
             window.layout()->addWidget(button);
         DoubleClickFilter::allowRepeatedClicks(&step);
-        QString done;
-        connect(&order, &QPushButton::clicked, &window, [&] { done += 'o'; });
-        connect(&step, &QPushButton::clicked, &window, [&] { done += 's'; });
-        connect(&box, &QCheckBox::toggled, &window, [&] { done += 'b'; });
+        QString pressedButtons;
+        connect(&order, &QPushButton::clicked, &window, [&] { pressedButtons += 'o'; });
+        connect(&step, &QPushButton::clicked, &window, [&] { pressedButtons += 's'; });
+        connect(&box, &QCheckBox::toggled, &window, [&] { pressedButtons += 'b'; });
         QPushButton above(&window);
-        connect(&above, &QPushButton::clicked, &window, [&] { done += '!'; });
+        connect(&above, &QPushButton::clicked, &window, [&] { pressedButtons += '!'; });
         above.hide();
         connect(&asks, &QPushButton::clicked, &window, [&] {
-            done += '?';
+            pressedButtons += '?';
             above.setGeometry(asks.geometry());
             above.show();
         });
         window.show();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
-        const auto press = [&](const QWidget &button, auto times) {
+        const auto clickButton = [&](const QWidget &button, auto times) {
             const QPoint place(button.x() + 8, button.geometry().center().y()); // also hits the check box
             times(window.windowHandle(), Qt::LeftButton, Qt::KeyboardModifiers(), place, -1);
         };
@@ -452,17 +452,17 @@ private Q_SLOTS:
         constexpr auto twice = [](auto... where) { QTest::mouseDClick(where...); };
         for (const auto *button : {static_cast<const QWidget *>(&order), static_cast<const QWidget *>(&step),
                                    static_cast<const QWidget *>(&box), static_cast<const QWidget *>(&asks)})
-            press(*button, twice);
-        QCOMPARE(done, "ossbb?");
-        press(above, once); // the user can't have seen this button yet
-        QCOMPARE(done, "ossbb?");
+            clickButton(*button, twice);
+        QCOMPARE(pressedButtons, "ossbb?");
+        clickButton(above, once); // the user can't have seen this button yet
+        QCOMPARE(pressedButtons, "ossbb?");
         QTest::qWait(400);
-        press(above, once);
-        press(order, once);
-        press(order, once);
+        clickButton(above, once);
+        clickButton(order, once);
+        clickButton(order, once);
         DoubleClickFilter::recordTargetChange(&order);
-        press(order, once);
-        QCOMPARE(done, "ossbb?!oo");
+        clickButton(order, once);
+        QCOMPARE(pressedButtons, "ossbb?!oo");
     }
 
     // The first press confirms the payment and closes the panel.
@@ -471,23 +471,23 @@ private Q_SLOTS:
         QWidget window;
         window.resize(600, 400);
         QPushButton below;
-        QVERIFY(showWithFocus(window, below));
+        QVERIFY(showAndFocusField(window, below));
         below.setMinimumHeight(380);
-        int pressed = 0;
-        connect(&below, &QPushButton::clicked, &window, [&] { ++pressed; });
+        int pressCount = 0;
+        connect(&below, &QPushButton::clicked, &window, [&] { ++pressCount; });
         TheAlert::show("Paid");
         auto *ok = qobject_cast<QPushButton *>(QApplication::focusWidget());
         QVERIFY(ok && ok != &below);
         const auto okPosition = ok->mapTo(&window, ok->rect().center());
-        const auto press = [&](QPoint place) { QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place); };
-        press(okPosition);
+        const auto clickAt = [&](QPoint place) { QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place); };
+        clickAt(okPosition);
         QVERIFY(!Popup::covers(&below));
-        press(okPosition);
-        QCOMPARE(pressed, 0);
+        clickAt(okPosition);
+        QCOMPARE(pressCount, 0);
         QTest::qWait(400);
-        press(okPosition); // a click after more than the double-click interval
-        press(okPosition + QPoint(40, 0));
-        QCOMPARE(pressed, 2);
+        clickAt(okPosition); // a click after more than the double-click interval
+        clickAt(okPosition + QPoint(40, 0));
+        QCOMPARE(pressCount, 2);
     }
 
     // Small letters and digits are typed. Capitals are clicks on Name, Id, Box, Save, Cancel, sTep, Vacant or a Row.
@@ -521,72 +521,75 @@ private Q_SLOTS:
         QPushButton save("Save"), cancel("Cancel"), step("Guest"), vacant("VD 3");
         vacant.setObjectName("vacant");
         Grid rows{{"id", "id"}};
-        QVERIFY(showWithFocus(window, name));
-        const QHash<QChar, QWidget *> places{{'N', &name},   {'I', &id},   {'B', &box},    {'S', &save},
-                                             {'C', &cancel}, {'T', &step}, {'V', &vacant}, {'R', rows.viewport()}};
+        QVERIFY(showAndFocusField(window, name));
+        const QHash<QChar, QWidget *> widgetByLetter{
+            {'N', &name},   {'I', &id},   {'B', &box},    {'S', &save},
+            {'C', &cancel}, {'T', &step}, {'V', &vacant}, {'R', rows.viewport()}};
         for (QWidget *part : std::initializer_list<QWidget *>{&id, &box, &save, &cancel, &step, &vacant, &rows})
             window.layout()->addWidget(part);
         window.resize(400, 600);
-        const auto show = [&rows](int first) {
+        const auto showRowsFrom = [&rows](int first) {
             rows.setRows(QVariantList{QVariantMap{{"id", first}}, QVariantMap{{"id", first + 1}}});
         };
-        show(1);
-        QString done;
-        const auto note = [&done](const char *input) { return [&done, input] { done += input; }; };
-        connect(&box, &QCheckBox::toggled, &window, note("b"));
-        connect(&save, &QPushButton::clicked, &window, note("S"));
-        connect(&cancel, &QPushButton::clicked, &window, note("C"));
-        connect(&step, &QPushButton::clicked, &window, note("T"));
-        connect(&vacant, &QPushButton::clicked, &window, note("V"));
-        connect(&rows, &Grid::rowsSelected, &window, note("r"));
-        connect(&rows, &Grid::picked, &window, note("o"));
+        showRowsFrom(1);
+        QString receivedInputs;
+        const auto createRecorder = [&receivedInputs](const char *input) {
+            return [&receivedInputs, input] { receivedInputs += input; };
+        };
+        connect(&box, &QCheckBox::toggled, &window, createRecorder("b"));
+        connect(&save, &QPushButton::clicked, &window, createRecorder("S"));
+        connect(&cancel, &QPushButton::clicked, &window, createRecorder("C"));
+        connect(&step, &QPushButton::clicked, &window, createRecorder("T"));
+        connect(&vacant, &QPushButton::clicked, &window, createRecorder("V"));
+        connect(&rows, &Grid::rowsSelected, &window, createRecorder("r"));
+        connect(&rows, &Grid::picked, &window, createRecorder("o"));
         DropDown list(&name);
         auto *choice = new QPushButton("52");
         Column{choice}.attachTo(&list);
         list.setFixedSize(400, 600);
-        connect(choice, &QPushButton::clicked, &window, note("!"));
+        connect(choice, &QPushButton::clicked, &window, createRecorder("!"));
         QTest::qWait(10); // waits for the layout
 
-        const auto middle = [&window](const QWidget &part) { return part.mapTo(&window, QPoint(8, 8)); };
-        auto busy = inputs.contains(u'|') ? nullptr : TypeAhead::pauseInput();
+        const auto clickPositionOf = [&window](const QWidget &part) { return part.mapTo(&window, QPoint(8, 8)); };
+        auto inputPause = inputs.contains(u'|') ? nullptr : TypeAhead::pauseInput();
         for (const auto input : std::as_const(inputs)) {
             if (input == u'|') {
-                busy = TypeAhead::pauseInput();
+                inputPause = TypeAhead::pauseInput();
             } else if (input == u'&') {
-                QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, middle(id));
-                QTest::mousePress(window.windowHandle(), Qt::RightButton, {}, middle(step));
-                QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, middle(step));
-                QTest::mouseRelease(window.windowHandle(), Qt::RightButton, {}, middle(step));
+                QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, clickPositionOf(id));
+                QTest::mousePress(window.windowHandle(), Qt::RightButton, {}, clickPositionOf(step));
+                QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, clickPositionOf(step));
+                QTest::mouseRelease(window.windowHandle(), Qt::RightButton, {}, clickPositionOf(step));
             } else if (input == u'-') {
                 step.setText("Rooms");
                 vacant.setText("VD 5");
-                show(5);
+                showRowsFrom(5);
             } else if (input == u'^') {
                 list.open(DropDown::Automatic);
             } else if (input == u'~') {
                 list.open();
             } else if (input == u'O') {
-                QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, middle(*rows.viewport()));
+                QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {}, clickPositionOf(*rows.viewport()));
             } else if (input == u'D') {
-                const auto at = middle(*rows.viewport());
+                const auto at = clickPositionOf(*rows.viewport());
                 for (int i = 0; i < 2; ++i) {
                     for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
                         qt_handleMouseEvent(window.windowHandle(), at, window.mapToGlobal(at),
                                             type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton,
                                             Qt::LeftButton, type, {}, QTest::lastMouseTimestamp += 20);
-                    busy.reset();
+                    inputPause.reset();
                     QTest::qWait(20);
                 }
-            } else if (auto *place = places.value(input)) {
-                QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, middle(*place));
+            } else if (auto *place = widgetByLetter.value(input)) {
+                QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, clickPositionOf(*place));
             } else {
                 QTest::keyClick(window.windowHandle(), input.toLatin1());
             }
         }
-        busy.reset();
+        inputPause.reset();
         QTest::qWait(50);
         window.hide();
-        QTEST(name.text() + u'/' + id.text() + u' ' + done, "result");
+        QTEST(name.text() + u'/' + id.text() + u' ' + receivedInputs, "result");
         waitForTypingPause();
     }
 
@@ -595,15 +598,15 @@ private Q_SLOTS:
     {
         OCContainer window;
         QPushButton rooms;
-        QVERIFY(showWithFocus(window, rooms));
-        int opened = 0;
-        connect(&rooms, &QPushButton::clicked, &window, [&] { ++opened; });
+        QVERIFY(showAndFocusField(window, rooms));
+        int openCount = 0;
+        connect(&rooms, &QPushButton::clicked, &window, [&] { ++openCount; });
         rooms.setEnabled(false);
-        auto busy = TypeAhead::pauseInput(&window);
+        auto inputPause = TypeAhead::pauseInput(&window);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, rooms.geometry().center());
         rooms.setEnabled(true);
-        busy.reset();
-        QTRY_COMPARE(opened, 1);
+        inputPause.reset();
+        QTRY_COMPARE(openCount, 1);
     }
 
     // Any click discards a pending search.
@@ -613,15 +616,15 @@ private Q_SLOTS:
         QLineEdit code, next;
         QPushButton cancel;
         setText(&cancel, "cancelLabel");
-        QVERIFY(showWithFocus(window, code));
+        QVERIFY(showAndFocusField(window, code));
         window.layout()->addWidget(&next);
         window.layout()->addWidget(&cancel);
         QTest::qWait(10);
-        int entered = 0, cancelled = 0;
-        connect(&next, &QLineEdit::returnPressed, &window, [&] { ++entered; });
-        connect(&cancel, &QPushButton::clicked, &window, [&] { ++cancelled; });
+        int enterCount = 0, cancelCount = 0;
+        connect(&next, &QLineEdit::returnPressed, &window, [&] { ++enterCount; });
+        connect(&cancel, &QPushButton::clicked, &window, [&] { ++cancelCount; });
         const QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, {}, "\t");
-        const auto click = [&](const QWidget &place) {
+        const auto clickWidget = [&](const QWidget &place) {
             QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place.geometry().center());
         };
         for (const auto &[kind, place, waits] :
@@ -629,21 +632,21 @@ private Q_SLOTS:
               std::tuple(TypeAhead::QueueClick, static_cast<QWidget *>(&cancel), false),
               std::tuple(TypeAhead::DiscardKeys, static_cast<QWidget *>(&next), false)}) {
             code.setFocus();
-            auto lookedUp = TypeAhead::pauseInput(&code, tab, kind);
+            auto codeLookupPause = TypeAhead::pauseInput(&code, tab, kind);
             QTest::keyClick(window.windowHandle(), Qt::Key_Return);
-            click(*place);
+            clickWidget(*place);
             QCOMPARE(TypeAhead::isQueueing(), waits);
-            lookedUp.reset();
+            codeLookupPause.reset();
             QTRY_VERIFY(!TypeAhead::isQueueing());
         }
         QVERIFY(next.hasFocus());
-        QCOMPARE(std::pair(entered, cancelled), std::pair(1, 1));
-        auto busy = TypeAhead::pauseInput();
+        QCOMPARE(std::pair(enterCount, cancelCount), std::pair(1, 1));
+        auto inputPause = TypeAhead::pauseInput();
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
-        click(cancel);
-        busy.reset();
-        QTRY_COMPARE(cancelled, 2);
-        QCOMPARE(entered, 1);
+        clickWidget(cancel);
+        inputPause.reset();
+        QTRY_COMPARE(cancelCount, 2);
+        QCOMPARE(enterCount, 1);
     }
 
     // Half a name must not be left in the field.
@@ -651,16 +654,16 @@ private Q_SLOTS:
     {
         QWidget window;
         QLineEdit name;
-        QVERIFY(showWithFocus(window, name));
-        const auto type = [&](char key) { QTest::keyClick(window.windowHandle(), key); };
-        auto saving = TypeAhead::pauseInput();
-        type('l');
+        QVERIFY(showAndFocusField(window, name));
+        const auto typeLetter = [&](char key) { QTest::keyClick(window.windowHandle(), key); };
+        auto savePause = TypeAhead::pauseInput();
+        typeLetter('l');
         TypeAhead::discardQueuedInput(&name);
-        saving.reset();
-        type('u');
+        savePause.reset();
+        typeLetter('u');
         QCOMPARE(name.text(), "");
         waitForTypingPause();
-        type('u');
+        typeLetter('u');
         QCOMPARE(name.text(), "u");
     }
 
@@ -669,19 +672,19 @@ private Q_SLOTS:
     {
         QWidget window;
         QLineEdit amount;
-        QVERIFY(showWithFocus(window, amount));
+        QVERIFY(showAndFocusField(window, amount));
         TypeAhead::protectPaymentForm(&window);
-        const auto type = [&] { QTest::keyClick(window.windowHandle(), Qt::Key_5); };
-        auto busy = TypeAhead::pauseInput();
-        type();
+        const auto typeDigit = [&] { QTest::keyClick(window.windowHandle(), Qt::Key_5); };
+        auto inputPause = TypeAhead::pauseInput();
+        typeDigit();
         QTest::qWait(20);
         TypeAhead::protectPaymentForm(&window); // the next amount
-        busy.reset();
+        inputPause.reset();
         waitForTypingPause();
         QCOMPARE(amount.text(), "");
-        busy = TypeAhead::pauseInput();
-        type();
-        busy.reset();
+        inputPause = TypeAhead::pauseInput();
+        typeDigit();
+        inputPause.reset();
         QTRY_COMPARE(amount.text(), "5");
 
         // After a partial payment, another click must not pay the rest.
@@ -707,30 +710,30 @@ private Q_SLOTS:
     {
         QWidget window;
         QLineEdit nights, rate;
-        QVERIFY(showWithFocus(window, nights));
+        QVERIFY(showAndFocusField(window, nights));
         window.layout()->addWidget(&rate);
         rate.show();
         int finishedCount = 0;
         connect(&nights, &QLineEdit::editingFinished, &window, [&] { ++finishedCount; });
         UserAction typed;
         connect(&nights, &QLineEdit::textEdited, &window, [&] { typed = UserAction::current(); });
-        const auto type = [&](char key) {
+        const auto typeAndGetAction = [&](char key) {
             QTest::keyClick(window.windowHandle(), key);
             QTest::qWait(20); // the reply arrives later
             return typed;
         };
-        const auto answer = [&](const UserAction &firstAction) {
+        const auto answerAfterAction = [&](const UserAction &firstAction) {
             const UserActionScope later(firstAction);
             rate.setFocus();
         };
-        const auto firstAction = type('1');
-        const auto secondAction = type('2');
-        answer(firstAction);
+        const auto firstAction = typeAndGetAction('1');
+        const auto secondAction = typeAndGetAction('2');
+        answerAfterAction(firstAction);
         rate.setFocus(); // without a user action, as from a timer
         QVERIFY(nights.hasFocus() && finishedCount == 0);
-        answer(secondAction);
+        answerAfterAction(secondAction);
         QVERIFY(rate.hasFocus() && finishedCount == 1);
-        type('3');
+        typeAndGetAction('3');
         QCOMPARE(nights.text() + u'/' + rate.text(), "12/3");
         rate.hide();
         QVERIFY(nights.hasFocus());
@@ -740,93 +743,93 @@ private Q_SLOTS:
     {
         QWidget window;
         QLineEdit name;
-        QVERIFY(showWithFocus(window, name));
-        int answered = 0;
-        const auto ask = [&] { TheAlert::confirm("Discard?", {&window, [&] { ++answered; }}); };
-        const auto press = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
-        press(Qt::Key_A);
+        QVERIFY(showAndFocusField(window, name));
+        int answerCount = 0;
+        const auto askToDiscard = [&] { TheAlert::confirm("Discard?", {&window, [&] { ++answerCount; }}); };
+        const auto pressKey = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
+        pressKey(Qt::Key_A);
         QTest::qWait(20);
-        ask();
+        askToDiscard();
         for (const auto key : {Qt::Key_Return, Qt::Key_Escape, Qt::Key_Return}) {
             QTest::qWait(int(TypeAhead::shortTypingPause.count()) / 2);
-            press(key);
+            pressKey(key);
         }
-        QVERIFY(answered == 0 && Popup::covers(&name));
+        QVERIFY(answerCount == 0 && Popup::covers(&name));
         QTest::qWait(int(TypeAhead::shortTypingPause.count()) + 50);
-        press(Qt::Key_Return);
-        QCOMPARE(answered, 1);
+        pressKey(Qt::Key_Return);
+        QCOMPARE(answerCount, 1);
         // The user clicks the next field and types on without having seen the question.
         window.resize(600, 400);
-        ask();
+        askToDiscard();
         QTest::qWait(int(TypeAhead::shortTypingPause.count()) + 50);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
-        press(Qt::Key_Return);
-        QCOMPARE(answered, 1);
+        pressKey(Qt::Key_Return);
+        QCOMPARE(answerCount, 1);
         waitForTypingPause();
-        press(Qt::Key_Return);
-        QCOMPARE(answered, 2);
+        pressKey(Qt::Key_Return);
+        QCOMPARE(answerCount, 2);
         // After this time the user has read the question.
-        ask();
+        askToDiscard();
         QTest::qWait(int(TypeAhead::typingPause.count()) + 50);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
-        press(Qt::Key_Return);
-        QCOMPARE(answered, 3);
+        pressKey(Qt::Key_Return);
+        QCOMPARE(answerCount, 3);
         // A question that the user asked for with a shortcut accepts keys at once.
-        bindShortcut(&window, Qt::ALT | Qt::Key_Q, ask);
+        bindShortcut(&window, Qt::ALT | Qt::Key_Q, askToDiscard);
         QTest::keyClick(window.windowHandle(), Qt::Key_Q, Qt::AltModifier);
-        press(Qt::Key_Return);
-        QCOMPARE(answered, 4);
+        pressKey(Qt::Key_Return);
+        QCOMPARE(answerCount, 4);
         // A question that appears after leaving a card field ignores keys at first.
         CardNumberInput card;
         window.layout()->addWidget(&card);
-        connect(&card, &CardNumberInput::fieldLeft, &window, ask);
+        connect(&card, &CardNumberInput::fieldLeft, &window, askToDiscard);
         card.show();
-        press(Qt::Key_Tab);
-        press(Qt::Key_8);
-        press(Qt::Key_Tab);
+        pressKey(Qt::Key_Tab);
+        pressKey(Qt::Key_8);
+        pressKey(Qt::Key_Tab);
         QTRY_VERIFY(Popup::covers(&name));
-        press(Qt::Key_Return);
-        QCOMPARE(answered, 4);
+        pressKey(Qt::Key_Return);
+        QCOMPARE(answerCount, 4);
         waitForTypingPause();
-        press(Qt::Key_Return);
-        QCOMPARE(answered, 5);
+        pressKey(Qt::Key_Return);
+        QCOMPARE(answerCount, 5);
     }
 
     void questionWaitsWhileAmountIsTyped()
     {
         QWidget window;
         NumericTextinput amount;
-        QVERIFY(showWithFocus(window, amount));
-        int answered = 0, waits = 0;
-        const auto press = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
+        QVERIFY(showAndFocusField(window, amount));
+        int answerCount = 0, waits = 0;
+        const auto pressKey = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
         for (const int seen : {0, int(TypeAhead::shortTypingPause.count()) + 50}) {
             TheAlert::show("A door card?", {}, TheAlert::YES | TheAlert::NO, nullptr,
-                           {&window, [&](TheAlert::Button) { ++answered; }},
+                           {&window, [&](TheAlert::Button) { ++answerCount; }},
                            {.defaultButtonFlag = TheAlert::YES, .onPostponed = {&window, [&] { ++waits; }}});
             QTest::qWait(seen);
-            press(Qt::Key_5);
+            pressKey(Qt::Key_5);
         }
-        press(Qt::Key_Return);
+        pressKey(Qt::Key_Return);
         QCOMPARE(amount.text(), "55");
-        QVERIFY(answered == 0 && waits == 2);
+        QVERIFY(answerCount == 0 && waits == 2);
     }
 
     void inputMethodTextIsQueued()
     {
         QWidget window;
         QLineEdit name;
-        QVERIFY(showWithFocus(window, name));
-        auto busy = TypeAhead::pauseInput();
-        const auto type = [&](QChar letter) {
+        QVERIFY(showAndFocusField(window, name));
+        auto inputPause = TypeAhead::pauseInput();
+        const auto composeLetter = [&](QChar letter) {
             QTest::sendKeyEvent(QTest::Click, window.windowHandle(), Qt::Key_unknown, letter, Qt::NoModifier);
         };
-        type('s');
+        composeLetter('s');
         QInputMethodEvent composed;
         composed.setCommitString("é");
         QCoreApplication::sendEvent(&name, &composed);
-        type('L');
+        composeLetter('L');
         QCOMPARE(name.text(), "");
-        busy.reset();
+        inputPause.reset();
         QTRY_COMPARE(name.text(), "séL");
     }
 
@@ -835,14 +838,14 @@ private Q_SLOTS:
     {
         QWidget window;
         QLineEdit name;
-        QVERIFY(showWithFocus(window, name));
-        QStringList done;
-        const auto busy = TypeAhead::pauseInput(&window);
-        TypeAhead::runAfterQueuedInput([&] { done << "read"; }, [&] { done << "kept"; });
-        TheAlert::confirm("Sure?", {&window, [&] { done << "answered"; }});
+        QVERIFY(showAndFocusField(window, name));
+        QStringList executedTasks;
+        const auto inputPause = TypeAhead::pauseInput(&window);
+        TypeAhead::runAfterQueuedInput([&] { executedTasks << "read"; }, [&] { executedTasks << "kept"; });
+        TheAlert::confirm("Sure?", {&window, [&] { executedTasks << "answered"; }});
         waitForTypingPause();
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
-        QTRY_COMPARE(done.join(' '), "kept answered");
+        QTRY_COMPARE(executedTasks.join(' '), "kept answered");
     }
 };
 

@@ -21,23 +21,23 @@ class TypedFieldsTest : public QObject
 
     // Capital letters are special keys: Tab, Up, Down, Left, Right, Page Down, Home, Backspace, Enter, X for Esc, O for
     // Ctrl+Down, A for Ctrl+A, and S for Alt+S, which saves.
-    static void press(const QString &keys)
+    static void pressKeys(const QString &keys)
     {
-        static const QHash<QChar, QKeyCombination> named{{'T', Qt::Key_Tab},
-                                                         {'U', Qt::Key_Up},
-                                                         {'D', Qt::Key_Down},
-                                                         {'L', Qt::Key_Left},
-                                                         {'R', Qt::Key_Right},
-                                                         {'E', Qt::Key_Return},
-                                                         {'X', Qt::Key_Escape},
-                                                         {'B', Qt::Key_Backspace},
-                                                         {'P', Qt::Key_PageDown},
-                                                         {'H', Qt::Key_Home},
-                                                         {'O', Qt::CTRL | Qt::Key_Down},
-                                                         {'A', Qt::CTRL | Qt::Key_A},
-                                                         {'S', Qt::ALT | Qt::Key_S}};
+        static const QHash<QChar, QKeyCombination> keyByLetter{{'T', Qt::Key_Tab},
+                                                               {'U', Qt::Key_Up},
+                                                               {'D', Qt::Key_Down},
+                                                               {'L', Qt::Key_Left},
+                                                               {'R', Qt::Key_Right},
+                                                               {'E', Qt::Key_Return},
+                                                               {'X', Qt::Key_Escape},
+                                                               {'B', Qt::Key_Backspace},
+                                                               {'P', Qt::Key_PageDown},
+                                                               {'H', Qt::Key_Home},
+                                                               {'O', Qt::CTRL | Qt::Key_Down},
+                                                               {'A', Qt::CTRL | Qt::Key_A},
+                                                               {'S', Qt::ALT | Qt::Key_S}};
         for (const QChar key : keys) {
-            if (const auto name = named.constFind(key); name != named.cend())
+            if (const auto name = keyByLetter.constFind(key); name != keyByLetter.cend())
                 QTest::keyClick(QApplication::focusWidget(), name->key(), name->keyboardModifiers());
             else if (key.unicode() < 128)
                 QTest::keyClick(QApplication::focusWidget(), key.toLatin1());
@@ -46,13 +46,13 @@ class TypedFieldsTest : public QObject
         }
     }
 
-    static QString written(const QVariant &value)
+    static QString valueText(const QVariant &value)
     {
         return value.typeId() == QMetaType::QDateTime ? DateUtils::format(value, "YYYY-MM-DD JJ:NN") : value.toString();
     }
 
     // Whether the window shows an error for a rejected text.
-    static bool isRefused(const QWidget &window)
+    static bool isErrorShown(const QWidget &window)
     {
         const auto labels = window.findChildren<QLabel *>();
         return std::any_of(labels.begin(), labels.end(), [](const QLabel *label) {
@@ -88,40 +88,40 @@ private Q_SLOTS:
         QTest::addColumn<QString>("reported"); // c: changed by the user; s: saved; r: text rejected
 
         const QVariant none = QDateTime(), may = QDateTime({2024, 5, 6}, {14, 30});
-        const auto add = [](const char *name, auto make, const QVariant &value) {
+        const auto createCaseAdder = [](const char *name, auto make, const QVariant &value) {
             return [=](const char *keys, const char *text, const char *result, const char *reported) {
-                QTest::addRow("%s %s %s", name, qPrintable(written(value)), keys)
+                QTest::addRow("%s %s %s", name, qPrintable(valueText(value)), keys)
                     << std::function<QWidget *()>(make) << value << keys << text << result << reported;
             };
         };
 
-        const auto empty = add(
+        const auto addEmptyDateCase = createCaseAdder(
             "date", [] { return new DateField; }, none);
-        empty("T", "____-__-__", "", "");
-        empty("20240506T", "2024-05-06", "2024-05-06 00:00", "c");
-        empty("2024T", "____-__-__", "", "r");
-        empty("2024E", "2024-__-__", "", "r");
-        empty("2024S0506S", "2024-05-06", "2024-05-06 00:00", "cs");
-        empty("20240506", "2024-05-06", "2024-05-06 00:00", "");
-        const auto date = add(
+        addEmptyDateCase("T", "____-__-__", "", "");
+        addEmptyDateCase("20240506T", "2024-05-06", "2024-05-06 00:00", "c");
+        addEmptyDateCase("2024T", "____-__-__", "", "r");
+        addEmptyDateCase("2024E", "2024-__-__", "", "r");
+        addEmptyDateCase("2024S0506S", "2024-05-06", "2024-05-06 00:00", "cs");
+        addEmptyDateCase("20240506", "2024-05-06", "2024-05-06 00:00", "");
+        const auto addDateCase = createCaseAdder(
             "date", [] { return new DateField; }, may);
-        date("T", "2024-05-06", "2024-05-06 14:30", "");
-        date("20240506T", "2024-05-06", "2024-05-06 14:30", "");
-        date("20240507T", "2024-05-07", "2024-05-07 14:30", "c");
-        date("abc-T", "2024-05-06", "2024-05-06 14:30", "");
-        date("R", "2024-05-07", "2024-05-07 00:00", "c");
-        date("DDRT", "2024-05-21", "2024-05-21 00:00", "ccc");
-        date("PR", "2024-06-01", "2024-06-01 00:00", "c");
-        date("LLLLLLL", "2024-05-01", "2024-05-01 00:00", "ccccc");
-        date("XRRRRUT", "2024-06-06", "2024-06-06 14:30", "c");
-        date("XUO", "2025-05-06", "2025-05-06 14:30", "c");
-        date("20240229H2023T", "____-__-__", "", "cr"); // no such day
-        date("0507T", "____-__-__", "", "cr");          // the year is missing
-        date("20240507S", "2024-05-07", "2024-05-07 14:30", "cs");
-        date("XRB", "_024-05-06", "2024-05-06 14:30", "");
-        date("BBBBBBBBBBT", "2024-05-06", "2024-05-06 14:30", "");
+        addDateCase("T", "2024-05-06", "2024-05-06 14:30", "");
+        addDateCase("20240506T", "2024-05-06", "2024-05-06 14:30", "");
+        addDateCase("20240507T", "2024-05-07", "2024-05-07 14:30", "c");
+        addDateCase("abc-T", "2024-05-06", "2024-05-06 14:30", "");
+        addDateCase("R", "2024-05-07", "2024-05-07 00:00", "c");
+        addDateCase("DDRT", "2024-05-21", "2024-05-21 00:00", "ccc");
+        addDateCase("PR", "2024-06-01", "2024-06-01 00:00", "c");
+        addDateCase("LLLLLLL", "2024-05-01", "2024-05-01 00:00", "ccccc");
+        addDateCase("XRRRRUT", "2024-06-06", "2024-06-06 14:30", "c");
+        addDateCase("XUO", "2025-05-06", "2025-05-06 14:30", "c");
+        addDateCase("20240229H2023T", "____-__-__", "", "cr"); // no such day
+        addDateCase("0507T", "____-__-__", "", "cr");          // the year is missing
+        addDateCase("20240507S", "2024-05-07", "2024-05-07 14:30", "cs");
+        addDateCase("XRB", "_024-05-06", "2024-05-06 14:30", "");
+        addDateCase("BBBBBBBBBBT", "2024-05-06", "2024-05-06 14:30", "");
 
-        const auto chosen = add(
+        const auto addUneditableDateCase = createCaseAdder(
             "date that can't be typed",
             [] {
                 auto *field = new DateField;
@@ -129,10 +129,10 @@ private Q_SLOTS:
                 return field;
             },
             may);
-        chosen("2020BT", "2024-05-06", "2024-05-06 14:30", "");
-        chosen("XORT", "2024-05-07", "2024-05-07 00:00", "c");
+        addUneditableDateCase("2020BT", "2024-05-06", "2024-05-06 14:30", "");
+        addUneditableDateCase("XORT", "2024-05-07", "2024-05-07 00:00", "c");
 
-        const auto label = add(
+        const auto addLabelCase = createCaseAdder(
             "date with a label function",
             [] {
                 auto *field = new DateField;
@@ -140,9 +140,9 @@ private Q_SLOTS:
                 return field;
             },
             may);
-        label("T", "2024-__-__", "2024-05-06 14:30", "");
+        addLabelCase("T", "2024-__-__", "2024-05-06 14:30", "");
 
-        const auto stamp = add(
+        const auto addTimestampCase = createCaseAdder(
             "time stamp",
             [] {
                 auto *field = new DateField;
@@ -150,11 +150,11 @@ private Q_SLOTS:
                 return field;
             },
             may);
-        stamp("T", "2024-05-06 14:30:00", "2024-05-06 14:30", "");
-        stamp("20240507081500T", "2024-05-07 08:15:00", "2024-05-07 08:15", "c");
-        stamp("R", "2024-05-07 14:30:00", "2024-05-07 14:30", "c");
+        addTimestampCase("T", "2024-05-06 14:30:00", "2024-05-06 14:30", "");
+        addTimestampCase("20240507081500T", "2024-05-07 08:15:00", "2024-05-07 08:15", "c");
+        addTimestampCase("R", "2024-05-07 14:30:00", "2024-05-07 14:30", "c");
 
-        const auto range = add(
+        const auto addDateRangeCase = createCaseAdder(
             "range",
             [] {
                 auto *field = new RangeDateField;
@@ -163,10 +163,10 @@ private Q_SLOTS:
                 return field;
             },
             may);
-        range("RRRRRR", "2024-05-10", "2024-05-10 00:00", "cccc");
-        range("U", "2024-05-06", "2024-05-06 14:30", "");
+        addDateRangeCase("RRRRRR", "2024-05-10", "2024-05-10 00:00", "cccc");
+        addDateRangeCase("U", "2024-05-06", "2024-05-06 14:30", "");
 
-        const auto light = add(
+        const auto addLightDateCase = createCaseAdder(
             "light",
             [] {
                 auto *field = new LightDateInput;
@@ -175,24 +175,24 @@ private Q_SLOTS:
                 return field;
             },
             may);
-        light("T", "2024-05-06", "2024-05-06 00:00", "");
-        light("20200101RT", "2024-05-06", "2024-05-06 00:00", "r");
-        light("RRE", "2024-05-08", "2024-05-08 00:00", "c");
-        light("8E", "2024-05-06", "2024-05-06 00:00", "r");    // the former value is restored
-        light("8RRE", "2024-05-07", "2024-05-07 00:00", "cr"); // an arrow key opens the list again
+        addLightDateCase("T", "2024-05-06", "2024-05-06 00:00", "");
+        addLightDateCase("20200101RT", "2024-05-06", "2024-05-06 00:00", "r");
+        addLightDateCase("RRE", "2024-05-08", "2024-05-08 00:00", "c");
+        addLightDateCase("8E", "2024-05-06", "2024-05-06 00:00", "r");    // the former value is restored
+        addLightDateCase("8RRE", "2024-05-07", "2024-05-07 00:00", "cr"); // an arrow key opens the list again
 
-        const auto time = add(
+        const auto addTimeCase = createCaseAdder(
             "time", [] { return new TimeField; }, may);
-        time("T", "14:30", "2024-05-06 14:30", "");
-        time("0915T", "09:15", "2024-05-06 09:15", "c");
-        time("UT", "15:30", "2024-05-06 15:30", "c");
-        time("ORDT", "15:35", "2024-05-06 15:35", "cc");
-        time("9BBBBT", "__:30", "2024-05-06 14:30", "r");
-        add(
+        addTimeCase("T", "14:30", "2024-05-06 14:30", "");
+        addTimeCase("0915T", "09:15", "2024-05-06 09:15", "c");
+        addTimeCase("UT", "15:30", "2024-05-06 15:30", "c");
+        addTimeCase("ORDT", "15:35", "2024-05-06 15:35", "cc");
+        addTimeCase("9BBBBT", "__:30", "2024-05-06 14:30", "r");
+        createCaseAdder(
             "no time", [] { return new TimeField; }, none)("9BT", "__:__", "", "");
 
         // Common ways to type a date.
-        const auto christmas = add(
+        const auto addChristmasCase = createCaseAdder(
             "typed date", [] { return new DateField; }, QDateTime({2026, 12, 27}, {14, 30}));
         for (const auto &[keys, day] : {std::pair{"2027/1/15T", "2027-01-15"},
                                         {"2027-1-2T", "2027-01-02"},
@@ -206,11 +206,11 @@ private Q_SLOTS:
                                         {"2027-9B11-2T", "2027-11-02"},
                                         {"2027-1-B2-2T", "2027-12-02"},
                                         {"2027-01-155BT", "2027-01-15"}})
-            christmas(QByteArray("X") + keys, day, QByteArray(day) + " 14:30",
-                      QByteArray(keys).contains('S') ? "cs" : "c");
+            addChristmasCase(QByteArray("X") + keys, day, QByteArray(day) + " 14:30",
+                             QByteArray(keys).contains('S') ? "cs" : "c");
         for (const char *keys : {"27/1/15T", "2027-02-30T", "2027-0-15T", "2027-1-0T", "2027-13-1T", "2027-01-155T",
                                  "2027-1-15aT", "2027-1BT"})
-            christmas(QByteArray("X") + keys, "____-__-__", "", "cr");
+            addChristmasCase(QByteArray("X") + keys, "____-__-__", "", "cr");
         for (const auto &[keys, hour] : {std::pair{"2:30T", "02:30"},
                                          {"9.05T", "09:05"},
                                          {"0:15T", "00:15"},
@@ -223,7 +223,7 @@ private Q_SLOTS:
                                          {"9amEA4T", "04:00"},
                                          {"4T", "04:30"},
                                          {"9:3E0930T", "09:30"}})
-            time(keys, hour, QByteArray("2024-05-06 ") + hour, "c");
+            addTimeCase(keys, hour, QByteArray("2024-05-06 ") + hour, "c");
         for (const auto &[keys, slip] : {std::pair{"9:3T", "09:3_"},
                                          {"230T", "23:0_"},
                                          {"237T", "23:0_"},
@@ -233,20 +233,20 @@ private Q_SLOTS:
                                          {"9amT", "09:_0"},
                                          {"2:30pmT", "02:3_"},
                                          {"24:00T", "2_:30"}})
-            time(keys, slip, "2024-05-06 14:30", "r");
+            addTimeCase(keys, slip, "2024-05-06 14:30", "r");
 
-        const auto birthday = add("birthday", makeBirthdayField, QDateTime());
-        birthday("1985-1-15T", "1985-01-15", "1985-01-15 00:00", "c");
-        birthday("2985-1-1T", "____-__-__", "", "r");
+        const auto addBirthdayCase = createCaseAdder("birthday", makeBirthdayField, QDateTime());
+        addBirthdayCase("1985-1-15T", "1985-01-15", "1985-01-15 00:00", "c");
+        addBirthdayCase("2985-1-1T", "____-__-__", "", "r");
 
-        const auto both = add(
+        const auto addDateAndTimeCase = createCaseAdder(
             "date and time", [] { return new DateTimeField; }, may);
-        both("20240507T0800T", "2024-05-07 08:00", "2024-05-07 08:00", "cc");
-        both("2024050BT", "2024-05-06 14:30", "2024-05-06 14:30", "r");
+        addDateAndTimeCase("20240507T0800T", "2024-05-07 08:00", "2024-05-07 08:00", "cc");
+        addDateAndTimeCase("2024050BT", "2024-05-06 14:30", "2024-05-06 14:30", "r");
 
-        add("past time", makePastDateTimeField, may)("0507T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
+        createCaseAdder("past time", makePastDateTimeField, may)("0507T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
 
-        const auto stay = add(
+        const auto addStayPeriodCase = createCaseAdder(
             "days of a stay",
             [] {
                 auto *field = new DateTimeField;
@@ -254,65 +254,65 @@ private Q_SLOTS:
                 return field;
             },
             may);
-        stay("20240510T", "2024-05-10 14:30", "2024-05-10 14:30", "c");
-        stay("0507T", "2024-05-07 14:30", "2024-05-07 14:30", "c");
-        stay("0505T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
-        stay("05T", "2024-05-06 14:30", "2024-05-06 14:30", "r"); // the 5th of a month, not 24 May
-        stay("20240511T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
+        addStayPeriodCase("20240510T", "2024-05-10 14:30", "2024-05-10 14:30", "c");
+        addStayPeriodCase("0507T", "2024-05-07 14:30", "2024-05-07 14:30", "c");
+        addStayPeriodCase("0505T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
+        addStayPeriodCase("05T", "2024-05-06 14:30", "2024-05-06 14:30", "r"); // the 5th of a month, not 24 May
+        addStayPeriodCase("20240511T", "2024-05-06 14:30", "2024-05-06 14:30", "r");
 
-        const auto option = add(
+        const auto addChoiceCase = createCaseAdder(
             "option", [] { return new CDateInput(true); }, may);
-        option("20240507T", "2024-05-07", "2024-05-07 14:30", "c");
-        option("0505T", "2025-05-05", "2025-05-05 14:30", "c");
-        option("05T", "____-__-__", "", "cr");
-        option("02260301T", "____-__-__", "", "cr"); // meant 2026
-        const auto lightOption = add(
+        addChoiceCase("20240507T", "2024-05-07", "2024-05-07 14:30", "c");
+        addChoiceCase("0505T", "2025-05-05", "2025-05-05 14:30", "c");
+        addChoiceCase("05T", "____-__-__", "", "cr");
+        addChoiceCase("02260301T", "____-__-__", "", "cr"); // meant 2026
+        const auto addLightChoiceCase = createCaseAdder(
             "light option", [] { return new CDateInput(false); }, may);
-        lightOption("T", "2024-05-06", "2024-05-06 00:00", "");
+        addLightChoiceCase("T", "2024-05-06", "2024-05-06 00:00", "");
 
-        const auto amount = add(
+        const auto addAmountCase = createCaseAdder(
             "amount", [] { return new NumericTextinput; }, 12.5);
-        amount("T", "12.50", "12.5", "");
-        amount("5T", "5.00", "5", "");
-        amount("-3.45T", "-3.45", "-3.45", "");
-        amount("1,234,500.5T", "1234500.50", "1234500.5", "");
-        amount("１２５０T", "1250.00", "1250", "");
-        amount("58。5T", "58.50", "58.5", "");
-        amount("5o00BBB.T", "5.00", "5", "");
-        amount("38oA380T", "380.00", "380", "");
-        amount("58 T", "58.00", "58", "");
-        amount(" 58T", "58.00", "58", "");
-        amount("BT", "", "0", "");
+        addAmountCase("T", "12.50", "12.5", "");
+        addAmountCase("5T", "5.00", "5", "");
+        addAmountCase("-3.45T", "-3.45", "-3.45", "");
+        addAmountCase("1,234,500.5T", "1234500.50", "1234500.5", "");
+        addAmountCase("１２５０T", "1250.00", "1250", "");
+        addAmountCase("58。5T", "58.50", "58.5", "");
+        addAmountCase("5o00BBB.T", "5.00", "5", "");
+        addAmountCase("38oA380T", "380.00", "380", "");
+        addAmountCase("58 T", "58.00", "58", "");
+        addAmountCase(" 58T", "58.00", "58", "");
+        addAmountCase("BT", "", "0", "");
         // An invalid number stays in the field as it was typed. "1.250" was probably meant as 1,250.
         for (const char *slip : {"5o00", "12.5%", "12,50", "0,500", "1,25", "1.250", "-3.456", "12.3.4", "1 250",
                                  "1234567890.99", "-", ".", " "})
-            amount(QByteArray(slip) + 'T', slip, "nan", "r");
-        add(
+            addAmountCase(QByteArray(slip) + 'T', slip, "nan", "r");
+        createCaseAdder(
             "price", [] { return new NumericTextinput({.isNonNegative = true}); }, 7.0)("-5T", "-5", "nan", "r");
-        const auto whole = add(
+        const auto addWholeNumberCase = createCaseAdder(
             "whole amount", [] { return new NumericTextinput({.floatFigure = 0}); }, 3.75);
-        whole("T", "3", "3", "");
-        whole("12.5T", "12.5", "nan", "r");
-        const auto count = add(
+        addWholeNumberCase("T", "3", "3", "");
+        addWholeNumberCase("12.5T", "12.5", "nan", "r");
+        const auto addCountCase = createCaseAdder(
             "count", [] { return new CusNumericStepper(0, 23); }, 7);
-        count("19T", "19", "19", "");
-        count("240T", "240", "7", "r"); // the former value is kept
-        count("2.5T", "2.5", "7", "r");
-        count("1nET", "1n", "7", "r");
-        count("1nA12T", "12", "12", "");
-        count("BT", "", "7", "r");
-        const auto money = add(
+        addCountCase("19T", "19", "19", "");
+        addCountCase("240T", "240", "7", "r"); // the former value is kept
+        addCountCase("2.5T", "2.5", "7", "r");
+        addCountCase("1nET", "1n", "7", "r");
+        addCountCase("1nA12T", "12", "12", "");
+        addCountCase("BT", "", "7", "r");
+        const auto addMoneyCase = createCaseAdder(
             "money",
             [] {
                 return new ResrvSuggestNumbericTextInput({{"rate", "rate", 80}});
             },
             488.0);
-        money("T", "488.00", "488", "");
-        money("DE5.5T", "5.50", "5.5", "c");
-        money("5o5T", "5o5", "nan", "r");
+        addMoneyCase("T", "488.00", "488", "");
+        addMoneyCase("DE5.5T", "5.50", "5.5", "c");
+        addMoneyCase("5o5T", "5o5", "nan", "r");
 
         static constexpr CodeList companies{.key = "id"};
-        const auto company = add(
+        const auto addCompanyCase = createCaseAdder(
             "company",
             [] {
                 return new SuggestDataInputNumber(companies, [] {
@@ -320,26 +320,26 @@ private Q_SLOTS:
                 });
             },
             "1024");
-        company("T", "1024", "1024", "");
-        company("1030T", "1030", "1030", "c");
-        company("9T", "1024", "1024", "r");
+        addCompanyCase("T", "1024", "1024", "");
+        addCompanyCase("1030T", "1030", "1030", "c");
+        addCompanyCase("9T", "1024", "1024", "r");
 
-        const auto document = add("document", makeIdNumberLineEdit, "");
-        document("p 70０１ 2T", "p70012", "p70012", "");
-        const auto mobile = add("mobile", makeMobileNumberLineEdit, "");
-        mobile("+86 138 0013-8000T", "+8613800138000", "+8613800138000", "");
-        mobile("1 415 555 0100T", "1 415 555 0100", "1 415 555 0100", "");
+        const auto addIdNumberCase = createCaseAdder("document", makeIdNumberLineEdit, "");
+        addIdNumberCase("p 70０１ 2T", "p70012", "p70012", "");
+        const auto addMobileNumberCase = createCaseAdder("mobile", makeMobileNumberLineEdit, "");
+        addMobileNumberCase("+86 138 0013-8000T", "+8613800138000", "+8613800138000", "");
+        addMobileNumberCase("1 415 555 0100T", "1 415 555 0100", "1 415 555 0100", "");
 
         const auto isLetter = [](QChar character) { return character.isLetter(); };
-        const auto plate = add(
+        const auto addNumberPlateCase = createCaseAdder(
             "number plate",
             [=] {
                 return new EditMaskInput({{.accepts = isLetter}, {u'-'}, {.accepts = EditMaskInput::isDigit}});
             },
             "a-1");
-        plate("b2T", "b-2", "b-2", "");
-        plate("2b3R9", "b-3", "b-3", "");
-        plate("RLBUT", "a-1", "a-1", "");
+        addNumberPlateCase("b2T", "b-2", "b-2", "");
+        addNumberPlateCase("2b3R9", "b-3", "b-3", "");
+        addNumberPlateCase("RLBUT", "a-1", "a-1", "");
     }
     void keysEditFields()
     {
@@ -365,7 +365,7 @@ private Q_SLOTS:
             connect(option, &CDateInput::changed, [&] { reported += 'c'; });
         bindShortcut(&window, Qt::ALT | Qt::Key_S, [&] { reported += 's'; });
         before.setFocus();
-        press('T' + keys);
+        pressKeys('T' + keys);
 
         QStringList texts;
         for (auto *edit : field->findChildren<QLineEdit *>())
@@ -373,8 +373,8 @@ private Q_SLOTS:
         if (auto *edit = qobject_cast<QLineEdit *>(field))
             texts = {edit->text()};
         QTEST(texts.join(' '), "text");
-        QTEST(written(property.read(field)), "result");
-        QTEST(reported + (isRefused(window) ? "r" : ""), "reported");
+        QTEST(valueText(property.read(field)), "result");
+        QTEST(reported + (isErrorShown(window) ? "r" : ""), "reported");
     }
 
     // A date without a year means the open business day or a later one.
@@ -419,9 +419,9 @@ private Q_SLOTS:
         QFETCH(QDate, today);
         QFETCH(QDate, businessDate);
         QFETCH(QString, keys);
-        const auto clock = DateUtils::serverTime();
-        const auto restore = qScopeGuard([&] {
-            DateUtils::setLastTimestamp(clock.toMSecsSinceEpoch());
+        const auto serverTimeBefore = DateUtils::serverTime();
+        const auto restoreServerTime = qScopeGuard([&] {
+            DateUtils::setLastTimestamp(serverTimeBefore.toMSecsSinceEpoch());
             DateUtils::bizDate = QDateTime();
         });
         DateUtils::setLastTimestamp(QDateTime(today, {0, 20}).toMSecsSinceEpoch());
@@ -434,8 +434,8 @@ private Q_SLOTS:
             QVERIFY(QTest::qWaitForWindowActive(&window));
             field.setSelectedDate(shown);
             field.setFocus();
-            press(keys + 'E');
-            QTEST(isRefused(window) ? QDate() : field.selectedDate().date(), "day");
+            pressKeys(keys + 'E');
+            QTEST(isErrorShown(window) ? QDate() : field.selectedDate().date(), "day");
         }
     }
 
@@ -449,50 +449,50 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         auto *text = field.findChild<QLineEdit *>();
         QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() / 2, text->height() / 2});
-        press("20240506");
+        pressKeys("20240506");
         QCOMPARE(field.text(), "2024-05-06");
         field.setSelectedDate({});
         QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() / 6, text->height() / 2});
-        press("20240507");
+        pressKeys("20240507");
         QCOMPARE(field.text(), "2024-05-07");
         text->selectAll(); // as after opening a form
-        press("20240508");
+        pressKeys("20240508");
         QCOMPARE(field.text(), "2024-05-08");
         QTest::keyClick(text, Qt::Key_A, Qt::ControlModifier);
-        press("20240509");
+        pressKeys("20240509");
         QCOMPARE(field.text(), "2024-05-09");
         // The first click into an unfocused field selects the whole date. The next one places the cursor.
         text->clearFocus();
-        const auto pressDigits = [text] {
+        const auto typeDigits = [text] {
             QTest::mouseClick(text, Qt::LeftButton, {}, {text->fontMetrics().horizontalAdvance("2024-05"), 8});
         };
-        pressDigits();
-        press("20240510");
+        typeDigits();
+        pressKeys("20240510");
         QCOMPARE(field.text(), "2024-05-10");
-        pressDigits();
+        typeDigits();
         QVERIFY(text->cursorPosition() > 4);
         QTest::mouseDClick(text, Qt::LeftButton, {}, {text->fontMetrics().horizontalAdvance("2024-05"), 8});
-        press("20240511");
+        pressKeys("20240511");
         QCOMPARE(field.text(), "2024-05-11");
         // The date is also selected if the form has already focused the field, or if the field shows an error.
         text->clearFocus();
         field.setFocus();
         for (const auto *date : {"2024-05-12", "2024-05-13"}) {
-            pressDigits();
-            press(QByteArray(date).replace("-", ""));
+            typeDigits();
+            pressKeys(QByteArray(date).replace("-", ""));
             QCOMPARE(field.text(), date);
             rejectField(&field, "Invalid_date_validate");
         }
-        pressDigits();
-        pressDigits(); // to correct a single digit
+        typeDigits();
+        typeDigits(); // to correct a single digit
         QVERIFY(text->cursorPosition() > 4);
         // A click behind a missing digit must not start the date again.
         for (const auto *again : {"7", "20240517"}) {
             field.setSelectedDate({});
             QTest::keyClick(text, Qt::Key_Home);
-            press("2024051");
+            pressKeys("2024051");
             QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() * 3 / 4, text->height() / 2});
-            press(again);
+            pressKeys(again);
             QCOMPARE(field.text(), "2024-05-17");
         }
     }
@@ -526,7 +526,7 @@ private Q_SLOTS:
             text = text ? text : field->findChild<QLineEdit *>();
             price.setValue(100);
             nights.setValue(100);
-            const auto click = [text] {
+            const auto clickText = [text] {
                 QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() - 4, text->height() / 2});
             };
             // The field may already have the focus.
@@ -535,27 +535,27 @@ private Q_SLOTS:
             else
                 text->setFocus(Qt::TabFocusReason);
             text->selectAll();
-            click();
-            press("2");
+            clickText();
+            pressKeys("2");
             QCoreApplication::processEvents();
-            press("5");
+            pressKeys("5");
             QCOMPARE(text->text(), "25");
         }
         price.setFocus();
-        press("T3");
+        pressKeys("T3");
         QCoreApplication::processEvents();
-        press("4");
+        pressKeys("4");
         QCOMPARE(nights.value(), 34);
-        QVERIFY(!isRefused(window));
+        QVERIFY(!isErrorShown(window));
         rate.setValue(488);
         QTest::mouseClick(rate.findChild<QToolButton *>(), Qt::LeftButton);
-        press("5");
+        pressKeys("5");
         QCOMPARE(rate.text(), "5");
         // The price of the rate code arrives while the user is about to type another price.
         before.setFocus();
-        press("T");
+        pressKeys("T");
         price.setValue(469);
-        press("300");
+        pressKeys("300");
         QCOMPARE(price.text(), "300");
     }
 
@@ -566,7 +566,7 @@ private Q_SLOTS:
         pad.setSelectedDate({2024, 5, 1});
         pad.show();
         auto *grid = pad.findChild<DayGrid *>();
-        const auto marked = [&](int day, Qt::KeyboardModifiers keys = {}) {
+        const auto clickDayAndCountSelected = [&](int day, Qt::KeyboardModifiers keys = {}) {
             int count = 0, place = 0;
             while (grid->cells()[place].date != QDate(2024, 5, day))
                 ++place;
@@ -575,10 +575,10 @@ private Q_SLOTS:
                 count += cell.selected;
             return count;
         };
-        QCOMPARE(marked(20), 1);
-        QCOMPARE(marked(12, Qt::ShiftModifier), 9);
-        QCOMPARE(marked(31, Qt::ControlModifier), 10);
-        QCOMPARE(marked(2), 1);
+        QCOMPARE(clickDayAndCountSelected(20), 1);
+        QCOMPARE(clickDayAndCountSelected(12, Qt::ShiftModifier), 9);
+        QCOMPARE(clickDayAndCountSelected(31, Qt::ControlModifier), 10);
+        QCOMPARE(clickDayAndCountSelected(2), 1);
     }
 
     void calendarFollowsTypedNights()
@@ -593,9 +593,9 @@ private Q_SLOTS:
         nights.setFocus();
         departure.openDropDown();
         QVERIFY(departure.lightDateInput->isDropDownOpen());
-        press("2");
+        pressKeys("2");
         QCOMPARE(nights.text(), "2");
-        press("T");
+        pressKeys("T");
         QVERIFY(departure.lightDateInput->isDropDownOpen()); // opened by its own field
         departure.closeDropDown();
         QVERIFY(!departure.lightDateInput->isDropDownOpen());
@@ -629,47 +629,47 @@ private Q_SLOTS:
         grid.resize(400, 500);
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
-        const auto type = [&](int column, const char *keys) {
+        const auto typeInCell = [&](int column, const char *keys) {
             UserAction::begin();
             grid.edit(grid.model()->index(0, column));
-            press(keys);
+            pressKeys(keys);
             QCoreApplication::processEvents();
-            return written(value(grid.rows().first(), grid.model()->columns[column].field));
+            return valueText(value(grid.rows().first(), grid.model()->columns[column].field));
         };
-        QCOMPARE(type(0, "E"), "488");
-        QCOMPARE(type(0, "512.5E"), "512.5");
-        QCOMPARE(type(0, "BE"), "0");
-        QCOMPARE(type(0, "5o0EE50E"), "50"); // Enter must not accept the 5
-        QCOMPARE(type(1, "E"), "2024-05-06 14:30");
-        QCOMPARE(type(1, "20240509E"), "2024-05-09 14:30");
-        QCOMPARE(type(1, "20240510T"), "2024-05-10 14:30");
-        QCOMPARE(type(1, "20240511XX"), "2024-05-10 14:30");
-        QCOMPARE(type(1, "20240532T"), "2024-05-10 14:30");
-        QVERIFY(isRefused(grid));
-        QCOMPARE(type(2, "3E"), "3");
-        QCOMPARE(type(2, "10E4E"), "4");
-        type(0, "5o");
+        QCOMPARE(typeInCell(0, "E"), "488");
+        QCOMPARE(typeInCell(0, "512.5E"), "512.5");
+        QCOMPARE(typeInCell(0, "BE"), "0");
+        QCOMPARE(typeInCell(0, "5o0EE50E"), "50"); // Enter must not accept the 5
+        QCOMPARE(typeInCell(1, "E"), "2024-05-06 14:30");
+        QCOMPARE(typeInCell(1, "20240509E"), "2024-05-09 14:30");
+        QCOMPARE(typeInCell(1, "20240510T"), "2024-05-10 14:30");
+        QCOMPARE(typeInCell(1, "20240511XX"), "2024-05-10 14:30");
+        QCOMPARE(typeInCell(1, "20240532T"), "2024-05-10 14:30");
+        QVERIFY(isErrorShown(grid));
+        QCOMPARE(typeInCell(2, "3E"), "3");
+        QCOMPARE(typeInCell(2, "10E4E"), "4");
+        typeInCell(0, "5o");
         QApplication::focusWidget()->clearFocus();
         grid.setRows({QVariantMap{{"price", 7.0}}}); // another record
-        QCOMPARE(type(0, "E"), "7");
+        QCOMPARE(typeInCell(0, "E"), "7");
         // The invalid text is kept for the same record.
         grid.setIdentity("id");
         grid.setRows({QVariantMap{{"id", 1}, {"price", 7.0}}});
-        type(0, "5o");
+        typeInCell(0, "5o");
         QApplication::focusWidget()->clearFocus();
         grid.setRows({QVariantMap{{"id", 1}, {"price", 8.0}}});
         QVERIFY(focusInvalidField(&grid));
-        press("9E");
+        pressKeys("9E");
         QCoreApplication::processEvents();
         QCOMPARE(value(grid.rows().first(), "price"), 9.0);
         grid.setIdentity({});
         // Opening a cell without editing it changes nothing. An invalid number isn't saved either.
         grid.setRows({QVariantMap{{"price", 3.456}}});
-        QCOMPARE(type(0, "E"), "3.456");
-        QCOMPARE(type(0, "-TX"), "3.456");
+        QCOMPARE(typeInCell(0, "E"), "3.456");
+        QCOMPARE(typeInCell(0, "-TX"), "3.456");
         grid.setRows({QVariantMap{{"price", {}}}});
-        QCOMPARE(type(0, "TXX"), "");
-        QCOMPARE(type(0, "0E"), "0");
+        QCOMPARE(typeInCell(0, "TXX"), "");
+        QCOMPARE(typeInCell(0, "0E"), "0");
     }
 
     void amountsStayExact_data()
@@ -722,31 +722,31 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         field.setSelectedDate(QDateTime({2026, 12, 27}, {14, 30}));
         field.setFocus();
-        press("02-30T2130T");
-        QCOMPARE(written(field.selectedDate()), "2026-12-27 21:30");
+        pressKeys("02-30T2130T");
+        QCOMPARE(valueText(field.selectedDate()), "2026-12-27 21:30");
         QVERIFY(checkFields({{&field, true, {}}})); // as when opening the next step
         field.setFocus();
         selectText(QApplication::focusWidget()); // as when showing the first step again
         QVERIFY(focusInvalidField(&window));
         QVERIFY(field.ddf->hasFocus());
-        press("2027-2-3T");
-        QCOMPARE(written(field.selectedDate()), "2027-02-03 21:30");
+        pressKeys("2027-2-3T");
+        QCOMPARE(valueText(field.selectedDate()), "2027-02-03 21:30");
         QVERIFY(!focusInvalidField(&window));
         // Setting another day must not bring back the former time.
-        press("9:3T");
+        pressKeys("9:3T");
         QVERIFY(checkFields({{&field, true, {}}}));
         field.setSelectedDate(QDateTime({2027, 2, 4}, {21, 30}));
         for (int i = 0; i < 2; ++i) { // Tab doesn't clear the error
             QVERIFY(focusInvalidField(&window));
             QVERIFY(field.tf->hasFocus());
             QCOMPARE(field.tf->text(), "09:3_");
-            press("T");
+            pressKeys("T");
         }
         field.tf->setFocus();
         // Typing the former time again clears the error.
-        press("9:3T");
+        pressKeys("9:3T");
         field.tf->setFocus();
-        press("2130T");
+        pressKeys("2130T");
         QVERIFY(!focusInvalidField(&window));
     }
 
@@ -763,13 +763,13 @@ private Q_SLOTS:
             field.setSelectedDate(QDateTime({2027, 6, 30}, {}));
             for (const auto *slip : {"1231T", "1331T"}) {
                 field.setFocus();
-                press(slip);
-                QCOMPARE(written(field.selectedDate()), "");
+                pressKeys(slip);
+                QCOMPARE(valueText(field.selectedDate()), "");
             }
             if (isAnother)
                 field.setSelectedDate({});
             QVERIFY(focusInvalidField(&window));
-            QCOMPARE(written(field.selectedDate()), isAnother ? "" : "2027-06-30 00:00");
+            QCOMPARE(valueText(field.selectedDate()), isAnother ? "" : "2027-06-30 00:00");
             QVERIFY(!focusInvalidField(&window));
         }
     }
@@ -785,25 +785,25 @@ private Q_SLOTS:
         for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights})
             for (const auto *slip : {"12,50T", "3o0ET", "3o0"}) {
                 field->setFocus();
-                press(slip);
+                pressKeys(slip);
                 QVERIFY(focusInvalidField(&window));
                 field->hide(); // as when the user switches between steps
                 field->show();
                 field->setFocus();
-                press("T");
+                pressKeys("T");
                 QVERIFY(focusInvalidField(&window)); // the error is still there
-                press("125T");
+                pressKeys("125T");
                 QVERIFY(!focusInvalidField(&window));
             }
         // A value set by the program or by an arrow key replaces the invalid text.
         nights.setFocus();
-        press("5oU");
+        pressKeys("5oU");
         QCOMPARE(nights.value(), 126);
-        press("5o");
+        pressKeys("5o");
         nights.setValue(126);
         QCOMPARE(nights.text(), "126");
         price.setFocus();
-        press("5o");
+        pressKeys("5o");
         price.setValue(400);
         QVERIFY(!focusInvalidField(&window));
     }
@@ -820,7 +820,7 @@ private Q_SLOTS:
             const auto before = field.selectedDate();
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_V, Qt::ControlModifier);
             QCOMPARE(field.selectedDate(), before);
-            QVERIFY(isRefused(window));
+            QVERIFY(isErrorShown(window));
             // If days can only be selected, the error stays until a day is selected.
             QCOMPARE(focusInvalidField(&window), !isTyped);
             if (isTyped)

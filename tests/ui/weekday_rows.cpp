@@ -11,7 +11,7 @@ class WeekdayRowsTest : public QObject
 {
     Q_OBJECT
 
-    static QList<FormField> fieldsOf(int day)
+    static QList<FormField> createDayFields(int day)
     {
         const auto name = "w" + QByteArray::number(day);
         auto *rooms = new AmountFilter({.floatFigure = 0});
@@ -19,86 +19,86 @@ class WeekdayRowsTest : public QObject
         return {{name + "Num", nullptr, rooms, {.check = required("price_not_null")}},
                 {name + "Open", nullptr, new ChoiceBox({{"T", "pass"}, {"F", "refuse"}})}};
     }
-    static QString rowsText(const WeekdayRows &rows)
+    static QString submittedText(const WeekdayRows &rows)
     {
         QStringList texts;
-        const auto addTexts = [&](const QVariantMap &, const QVariantMap &limit) {
+        const auto collectLimitTexts = [&](const QVariantMap &, const QVariantMap &limit) {
             for (int day = 0; day < 7; ++day)
                 texts += limit.value(QString("w%1Num").arg(day)).toString() +
                          limit.value(QString("w%1Open").arg(day)).toString();
         };
-        FieldTable::submit<QVariantMap>({rows.fields}, {&rows, addTexts});
+        FieldTable::submit<QVariantMap>({rows.fields}, {&rows, collectLimitTexts});
         return texts.isEmpty() ? "refused" : texts.join(' ');
     }
 
 private Q_SLOTS:
     void uncheckedWeekdaysHaveNoValue()
     {
-        WeekdayRows rows(fieldsOf, {.first = 1});
+        WeekdayRows rows(createDayFields, {.first = 1});
         rows.setAvailableDays(QDate(2024, 5, 3), QDate(2024, 5, 5)); // Friday to Sunday
-        QCOMPARE(rowsText(rows), "0T     0T 0T");
+        QCOMPARE(submittedText(rows), "0T     0T 0T");
         rows.fields->set("w5Num", "12");
         rows.fields->set("w5Open", "F");
         rows.findChildren<QToolButton *>()[4]->click(); // Friday's button
-        QCOMPARE(rowsText(rows), "12F     12F 12F");
+        QCOMPARE(submittedText(rows), "12F     12F 12F");
         rows.fields->set("w6Num", "");
         rows.fields->set("w1Num", ""); // Monday is not in the period
-        QCOMPARE(rowsText(rows), "refused");
+        QCOMPARE(submittedText(rows), "refused");
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
-        QCOMPARE(rowsText(rows), "12F     12F ");
+        QCOMPARE(submittedText(rows), "12F     12F ");
 
         // An invalid number of an unchecked day is ignored.
         rows.findChildren<QCheckBox *>()[5]->setChecked(true);
         rows.fields->set("w6Num", "12");
         QTest::keyClicks(rows.fields->control("w6Num"), "o");
-        QCOMPARE(rowsText(rows), "refused");
+        QCOMPARE(submittedText(rows), "refused");
         rows.findChildren<QCheckBox *>()[5]->setChecked(false);
-        QCOMPARE(rowsText(rows), "12F     12F ");
+        QCOMPARE(submittedText(rows), "12F     12F ");
 
         // Another day in the period doesn't change the others. A start after the end is ignored.
         rows.setAvailableDays(QDate(2024, 6, 1), QDate(2024, 5, 5));
         rows.setAvailableDays(QDate(2024, 5, 2), QDate(2024, 5, 5));
-        QCOMPARE(rowsText(rows), "12F    0T 12F ");
+        QCOMPARE(submittedText(rows), "12F    0T 12F ");
 
         rows.show(QVariantMap{{"w2Num", "7"}, {"w2Open", "T"}});
-        QCOMPARE(rowsText(rows), "  7T    ");
+        QCOMPARE(submittedText(rows), "  7T    ");
         // A newly checked day has the default value.
         rows.findChildren<QCheckBox *>()[2]->setChecked(true);
-        QCOMPARE(rowsText(rows), "  7T 0T   ");
+        QCOMPARE(submittedText(rows), "  7T 0T   ");
         rows.clear();
-        QCOMPARE(rowsText(rows), "0T 0T 0T 0T 0T 0T 0T");
+        QCOMPARE(submittedText(rows), "0T 0T 0T 0T 0T 0T 0T");
     }
 
     void enterMovesToNextWeekday()
     {
         QWidget form;
-        auto &rows = *new WeekdayRows(fieldsOf, {.first = 1});
+        auto &rows = *new WeekdayRows(createDayFields, {.first = 1});
         Column{&rows}.attachTo(&form);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
         rows.fields->control("w1Num")->setFocus();
         for (const auto key : {Qt::Key_4, Qt::Key_Return, Qt::Key_Return, Qt::Key_5})
             QTest::keyClick(QApplication::focusWidget(), key);
-        QCOMPARE(rowsText(rows), "0T 4T 5T 0T 0T 0T 0T");
+        QCOMPARE(submittedText(rows), "0T 4T 5T 0T 0T 0T 0T");
     }
 
     void weekdayRowsAreSubmittedWithForm()
     {
-        auto *rows = new WeekdayRows(fieldsOf);
+        auto *rows = new WeekdayRows(createDayFields);
         QWidget window;
         FieldTable period(&window, {{"name", "name", new QLineEdit("Fair")},
                                     {"", nullptr, rows, FieldRules{.innerForm = rows->fields}}});
         Column{period.form()}.attachTo(&window);
         QVariantMap saved;
-        const auto submit = [&] {
+        const auto submitForm = [&] {
             FieldTable::submit<QVariantMap>({&period},
                                             {&window, [&](const auto &, const auto &typed) { saved = typed; }});
         };
         rows->fields->set("w3Num", "");
-        submit();
+        submitForm();
         QVERIFY(saved.isEmpty());
         rows->fields->set("w3Num", "4");
-        submit();
+        submitForm();
         QCOMPARE(saved["name"], "Fair");
         QCOMPARE(saved["w3Num"], "4");
     }

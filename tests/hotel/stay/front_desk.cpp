@@ -69,7 +69,7 @@ private Q_SLOTS:
 
     void arrivalsOfPreviousDayCanBeHidden()
     {
-        const QVariantList rows{stay(-1, 1, "R", 3), createListRow(0, 1, "R", 2)};
+        const QVariantList rows{createListRow(-1, 1, "R", 3), createListRow(0, 1, "R", 2)};
         const Days beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
         QCOMPARE(previousDayRoomCount(rows, beforeAudit), 3);
         QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, true)), 5);
@@ -90,9 +90,9 @@ private Q_SLOTS:
         const auto questionFor = [&](const QVariantList &rows) {
             return earlyCheckInQuestion(latestArrival(rows).date(), days);
         };
-        QCOMPARE(questionFor({stay(-1, 1, "R"), createListRow(0, 1, "R")}), "");
+        QCOMPARE(questionFor({createListRow(-1, 1, "R"), createListRow(0, 1, "R")}), "");
         QCOMPARE(questionFor({}), "");
-        const auto question = questionFor({stay(0, 9, "R"), createListRow(6, 9, "R"), createListRow(2, 9, "R")});
+        const auto question = questionFor({createListRow(0, 9, "R"), createListRow(6, 9, "R"), createListRow(2, 9, "R")});
         QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
     }
 

@@ -14,8 +14,8 @@ class OnePageJourney : public QObject
     }
 
 private Q_SLOTS:
-    void aCoupleWalksIn_data() { addLanguageRows(); }
-    void aCoupleWalksIn()
+    void walkInCoupleIsCheckedInWithOneForm_data() { addLanguageRows(); }
+    void walkInCoupleIsCheckedInWithOneForm()
     {
         QFETCH(QString, language);
         Journey journey("one-page-" + language, language);
@@ -103,7 +103,7 @@ private Q_SLOTS:
 
     // The document number identifies a member, and the rate changes to the member rate. Without the card, the usual
     // rate returns.
-    void aMemberWalksIn()
+    void memberWalkInKeepsCardBenefits()
     {
         Journey journey("one-page-member");
         startOnOnePageHotel(journey);

@@ -8,8 +8,8 @@ class OnePageReservationJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void aCompanyReserves_data() { addLanguageRows(); }
-    void aCompanyReserves()
+    void companyReservationIsSavedWithOneForm_data() { addLanguageRows(); }
+    void companyReservationIsSavedWithOneForm()
     {
         const QString language = QTest::currentDataTag();
         Journey journey("one-page-reservation-" + language, language);
@@ -98,7 +98,7 @@ private Q_SLOTS:
         const auto countReservations = [&] {
             return hotel.cell("select count(*) from master_base where is_resrv = 'T'");
         };
-        const auto countBefore = countReservations();
+        const auto reservationCountBefore = countReservations();
         startOnOnePageHotel(journey);
         journey.pressKey("Ctrl+R");
         QVERIFY(journey.waitForText("388.00"));
@@ -110,17 +110,17 @@ private Q_SLOTS:
         journey.type("2\n");
         QVERIFY(journey.waitForText("S02"));
         journey.sendHotelCommand("slow?ms=300");
-        const std::pair<const char *, QString> codes[] = {{"arriving_colon", ""},
-                                                          {"room_rate_code_colon", "GROUP"},
-                                                          {"res_type_colon", "ZZ"},
-                                                          {"salesman_colon", "ZZ"}};
-        for (const auto &[field, code] : codes) {
+        const std::pair<const char *, QString> invalidCodeByField[] = {{"arriving_colon", ""},
+                                                                       {"room_rate_code_colon", "GROUP"},
+                                                                       {"res_type_colon", "ZZ"},
+                                                                       {"salesman_colon", "ZZ"}};
+        for (const auto &[field, code] : invalidCodeByField) {
             QVERIFY(journey.focusField(journey.uiText(field)));
             journey.type(code);
             journey.pressKey("Alt+S");
             QVERIFY(journey.waitForCodeRejected(code.isEmpty() ? QString("RACK") : code));
             journey.takeScreenshot(field);
-            QCOMPARE(countReservations(), countBefore);
+            QCOMPARE(countReservations(), reservationCountBefore);
         }
     }
 

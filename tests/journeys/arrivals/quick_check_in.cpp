@@ -6,7 +6,7 @@ class QuickCheckInJourney : public QObject
 {
     Q_OBJECT
 
-    const QString tenRooms = "206 208 307 308 506 605 703 801 802 810 ";
+    const QString numbersOfTenRooms = "206 208 307 308 506 605 703 801 802 810 ";
 
 private Q_SLOTS:
     void tenGuestsCheckInOneAfterAnother_data() { addLanguageRows(); }
@@ -15,7 +15,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("quick-" + language, language);
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        selectRooms(journey, "quick_reg_model", tenRooms);
+        selectRooms(journey, "quick_reg_model", numbersOfTenRooms);
         QVERIFY(journey.waitForText(text("arriving_colon")));
         journey.takeScreenshot("empty");
 
@@ -288,7 +288,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("quick-group-" + language, language);
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        selectRooms(journey, "res_model", tenRooms);
+        selectRooms(journey, "res_model", numbersOfTenRooms);
         QVERIFY(journey.waitForText(text("resrv_add_block")));
         journey.takeScreenshot("blocks");
         reserveSelectedRooms(journey);

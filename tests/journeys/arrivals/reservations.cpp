@@ -26,7 +26,7 @@ class ReservationsJourney : public QObject
         return journey.focusField(journey.uiText("room_rate_type"));
     }
     // Tab in the last field of the sales codes saves the reservation.
-    static bool saveReservation(Journey &journey, const QString &name)
+    static bool saveReservationForName(Journey &journey, const QString &name)
     {
         journey.pressKey("Alt+2");
         if (!journey.focusField(journey.uiText("res_p_colon")))
@@ -44,8 +44,8 @@ class ReservationsJourney : public QObject
     }
 
 private Q_SLOTS:
-    void aCompanyReserves_data() { addLanguageRows(); }
-    void aCompanyReserves()
+    void companyReservationIsSavedAndPrinted_data() { addLanguageRows(); }
+    void companyReservationIsSavedAndPrinted()
     {
         const QString language = QTest::currentDataTag();
         Journey journey("reserve-" + language, language);
@@ -62,7 +62,7 @@ private Q_SLOTS:
         journey.type("SU\t");
         QVERIFY(journey.waitForText("755.00"));
         journey.takeScreenshot("blocks");
-        QVERIFY(saveReservation(journey, "Ada Brook"));
+        QVERIFY(saveReservationForName(journey, "Ada Brook"));
         journey.takeScreenshot("saved");
 
         // The confirmation is printed with the remark that a colleague has just added.
@@ -73,8 +73,9 @@ private Q_SLOTS:
         journey.takeScreenshot("print");
         QVERIFY(journey.click(journey.uiText("okLabel")));
         QTRY_VERIFY(!journey.printedFiles().isEmpty());
-        QFile paper(journey.folder.filePath("prints/" + journey.printedFiles().constFirst()));
-        QVERIFY(paper.open(QFile::ReadOnly) && journey.waitUntil([&] { return paper.readAll().contains("quiet"); }));
+        QFile printedReservation(journey.folder.filePath("prints/" + journey.printedFiles().constFirst()));
+        QVERIFY(printedReservation.open(QFile::ReadOnly) &&
+                journey.waitUntil([&] { return printedReservation.readAll().contains("quiet"); }));
 
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("arriving_colon")));
@@ -156,28 +157,30 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        QString all;
-        const auto comes = [&](Journey &desk, const QString &name) {
+        QString expectedNames;
+        const auto typeNameAndWaitForSave = [&](Journey &desk, const QString &name) {
             desk.type(name + '\n');
-            all += name;
+            expectedNames += name;
             return desk.waitUntil([&] {
-                return all == hotel.cell("select group_concat(name, '') from (select name from master_guest g join "
-                                         "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by "
-                                         "m.id)");
+                return expectedNames ==
+                       hotel.cell("select group_concat(name, '') from (select name from master_guest g join "
+                                  "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by "
+                                  "m.id)");
             });
         };
         // The first name is typed into the last row. It must stay there when the next row is clicked.
         journey.pressKey("End");
         journey.pressKey("Right");
-        journey.type(all = "Anna One");
-        QVERIFY(journey.click("FA") && journey.waitForText(all));
+        journey.type(expectedNames = "Anna One");
+        QVERIFY(journey.click("FA") && journey.waitForText(expectedNames));
         journey.pressKey("Right");
         Journey colleague("names-beside", journey);
         QVERIFY(colleague.logIn("admin") && colleague.click("郭小雨"));
         colleague.type("\n");
         QVERIFY(colleague.waitForText("Anna One"));
         colleague.pressKey("Right");
-        QVERIFY(comes(colleague, "Eve") && comes(journey, "Bert Two") && comes(journey, "Cora Three"));
+        QVERIFY(typeNameAndWaitForSave(colleague, "Eve") && typeNameAndWaitForSave(journey, "Bert Two") &&
+                typeNameAndWaitForSave(journey, "Cora Three"));
         journey.takeScreenshot("typed");
         // The selected guest may also have been renamed by a colleague.
         hotel.run("update master_guest set name = 'Eva' where name = 'Eve'");
@@ -217,7 +220,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 3 rooms assigned"));
-        const auto guests = [&] {
+        const auto guestsByRoom = [&] {
             return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
                               "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
         };
@@ -228,12 +231,12 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("20 isn't in the list."));
         QTest::qWait(1500);
         journey.type("206\tBert Two\t506\tCora Three\t");
-        QTRY_COMPARE(guests(), "206Bert Two,506Cora Three,605Anna One");
+        QTRY_COMPARE(guestsByRoom(), "206Bert Two,506Cora Three,605Anna One");
         // Another number for a room has to be confirmed.
         QVERIFY(journey.click("206"));
         journey.type("305\n");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
-        QTRY_COMPARE(guests(), "305Bert Two,506Cora Three,605Anna One");
+        QTRY_COMPARE(guestsByRoom(), "305Bert Two,506Cora Three,605Anna One");
     }
 
     // The first column is filled, then the list is left, then the other column is filled. One guest was known before.
@@ -265,19 +268,19 @@ private Q_SLOTS:
             if (!isNumberFirst)
                 journey.pressKey("Home");
             journey.type(isNumberFirst ? names : numbers);
-            const auto guests = [&] {
+            const auto guestsByRoom = [&] {
                 return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
                                   "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 and name <> "
                                   "'Dora' order by rmno)");
             };
-            QTRY_COMPARE(guests(), "206Bert Two,506Cora Three,605Anna One");
+            QTRY_COMPARE(guestsByRoom(), "206Bert Two,506Cora Three,605Anna One");
             // Two names are corrected with the mouse.
             QVERIFY(journey.waitForText("Cora Three") && journey.click("Cora Three"));
             journey.type("Carla");
             QVERIFY(journey.click("Anna One"));
-            QTRY_COMPARE(guests(), "206Bert Two,506Carla,605Anna One");
+            QTRY_COMPARE(guestsByRoom(), "206Bert Two,506Carla,605Anna One");
             journey.type("Hanna\n");
-            QTRY_COMPARE(guests(), "206Bert Two,506Carla,605Hanna");
+            QTRY_COMPARE(guestsByRoom(), "206Bert Two,506Carla,605Hanna");
         }
     }
 
@@ -298,17 +301,17 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("郭小雨 isn't due any more: In-house."));
         QTest::qWait(1500);
         journey.type("Cora Three\n");
-        const auto guests = [&] {
+        const auto guestsByRoom = [&] {
             return hotel.cell("select group_concat(rmno || name) from (select rmno, name from master_guest g join "
                               "master_base m on m.id = g.id where rsv_id = 10108 and m.id <> 10108 order by rmno)");
         };
-        QTRY_COMPARE(guests(), "206郭小雨,506Cora Three,605Anna One");
+        QTRY_COMPARE(guestsByRoom(), "206郭小雨,506Cora Three,605Anna One");
         // The list still shows the room as reserved.
         hotel.run("update master_base set sta = 'I' where rsv_id = 10108 and rmno = '605'");
         QVERIFY(journey.click("Anna One"));
         journey.type("Anna Two\n");
         QVERIFY(journey.waitForText("Anna One isn't due any more: In-house."));
-        QCOMPARE(guests(), "206郭小雨,506Cora Three,605Anna One");
+        QCOMPARE(guestsByRoom(), "206郭小雨,506Cora Three,605Anna One");
     }
 
     // Either a letter of the name was wrong, or another guest will come.
@@ -322,7 +325,7 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         // The data in the only room and in the reservation must be equal, except for the telephone number of the person
         // who booked.
-        const auto known = [&] {
+        const auto storedGuestData = [&] {
             return hotel.cell("select group_concat(distinct g.name || ' ' || g.id_no || g.nation) || max(iif(m.id = "
                               "10123, '', g.mobile)) from master_guest g join master_base m on m.id = g.id where "
                               "m.rsv_id = 10123");
@@ -332,22 +335,22 @@ private Q_SLOTS:
                                                {"Alt+2", "Sandra Tailer", " P5010123US13900010123"},
                                                {"Alt+5", "Tom Taylor", " CN"},
                                                {"Alt+2", "Sue Reed", " CN"}}) {
-            const bool inList = step == QLatin1String("Alt+5");
+            const bool isTypedInRoomList = step == QLatin1String("Alt+5");
             journey.pressKey(step);
-            if (inList)
+            if (isTypedInRoomList)
                 journey.pressKey("Right");
-            journey.type(inList ? QString(name) + '\n' : '\t' + QString(name) + '\t');
-            if (!inList)
+            journey.type(isTypedInRoomList ? QString(name) + '\n' : '\t' + QString(name) + '\t');
+            if (!isTypedInRoomList)
                 journey.pressKey("Alt+S");
             if (name != QLatin1String("Sue Reed")) { // Tom has no data yet
                 QVERIFY(journey.waitForNotice(journey.uiText("noLabel")));
                 journey.pressKey("Return");
             }
-            QTRY_COMPARE(known().toString(), name + QString(left));
+            QTRY_COMPARE(storedGuestData().toString(), name + QString(left));
         }
 
         // A corrected name also keeps the guest's data at the check-in.
-        const auto numberOf = [&](const char *name) {
+        const auto idNoOfGuest = [&](const char *name) {
             return hotel.cell("select id_no from master_guest where name = ?", {name}).toString();
         };
         hotel.run(
@@ -373,7 +376,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForNotice(journey.uiText("noLabel")));
         journey.pressKey("Return");
-        QTRY_COMPARE(numberOf("黄子萱"), "990101198612091618");
+        QTRY_COMPARE(idNoOfGuest("黄子萱"), "990101198612091618");
         // If a colleague corrects the same letter, the guest stays the same.
         hotel.run("update master_guest set name = '黄子轩' where name = '黄子萱'");
         journey.pressKey("Shift+Tab");
@@ -382,7 +385,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForNotice(journey.uiText("noLabel")));
         journey.pressKey("Return");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
-        QTRY_COMPARE(numberOf("黄子宣"), "990101198612091618");
+        QTRY_COMPARE(idNoOfGuest("黄子宣"), "990101198612091618");
         QCOMPARE(hotel.cell("select member_no || real_rate from master_base where id = 10016"), "M10016388");
     }
 
@@ -394,9 +397,9 @@ private Q_SLOTS:
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
-        HotelDatabase elsewhere(journey.folder.filePath("hotel.db"));
-        elsewhere.run("update rsv_src set rmnum = 7 where accnt = 10108");
-        elsewhere.run("update master_base set remark = 'two vegetarians' where id = 10108");
+        HotelDatabase colleagueDatabase(journey.folder.filePath("hotel.db"));
+        colleagueDatabase.run("update rsv_src set rmnum = 7 where accnt = 10108");
+        colleagueDatabase.run("update master_base set remark = 'two vegetarians' where id = 10108");
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
         journey.type("13911112222\t");
@@ -406,18 +409,18 @@ private Q_SLOTS:
         journey.pressKey("Alt+5");
         QVERIFY(journey.waitForText("0 of 7 rooms assigned"));
         // The agent enters six rooms while a colleague enters eight.
-        elsewhere.run("update rsv_src set rmnum = 8 where accnt = 10108");
+        colleagueDatabase.run("update rsv_src set rmnum = 8 where accnt = 10108");
         journey.pressKey("Alt+1");
         QVERIFY(journey.focusField(journey.uiText("resrv_rooms_colon")));
         journey.type("6\t");
         journey.pressKey("Alt+S");
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")));
         QVERIFY(journey.waitForText("0 of 6 rooms assigned"));
-        QCOMPARE(elsewhere.cell("select rmnum from master_base where id = 10108").toInt(), 6);
+        QCOMPARE(colleagueDatabase.cell("select rmnum from master_base where id = 10108").toInt(), 6);
     }
 
     // The member's card fills in the guest, the rate and the cutoff time, even if the agent types on before the reply.
-    void aMemberReserves()
+    void memberReservationKeepsCardData()
     {
         Journey journey("member-reserves");
         QVERIFY(startReservation(journey));
@@ -470,7 +473,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+A");
         QVERIFY(fillRooms(journey, "SU", "2"));
         journey.sendHotelCommand("trouble?call=saveReserve&kind=cut");
-        QVERIFY(saveReservation(journey, "Lost Answer"));
+        QVERIFY(saveReservationForName(journey, "Lost Answer"));
         // The suites are deleted although the reply is lost.
         journey.pressKey("Alt+1");
         QVERIFY(journey.waitForText("1 × ST, 2 × SU") && journey.click("2"));
@@ -547,7 +550,7 @@ private Q_SLOTS:
     {
         Journey journey("only-room");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto state = [&] {
+        const auto stayStateAndRoomCount = [&] {
             return hotel.cell("select m.sta || b.rmnum from master_base m join rsv_src b on b.accnt = m.id where m.id "
                               "= 10101");
         };
@@ -559,19 +562,19 @@ private Q_SLOTS:
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 1 room assigned"));
         QVERIFY(journey.click(journey.uiText("resrv_cancel_rooms")) && journey.click(journey.uiText("yesLabel")));
-        QTRY_COMPARE(state(), "X1");
+        QTRY_COMPARE(stayStateAndRoomCount(), "X1");
         QVERIFY(journey.waitUntil(isHeldAmountShown) && journey.answerNotice(journey.uiText("okLabel")) &&
                 !isHeldAmountShown());
         QVERIFY(journey.click(journey.uiText("resrv_recover_rooms")));
-        QTRY_COMPARE(state(), "R1");
+        QTRY_COMPARE(stayStateAndRoomCount(), "R1");
         // A room with a number can be cancelled and restored, too.
         QVERIFY(journey.click(journey.uiText("resrv_arrange_all")));
-        QTRY_COMPARE(state(), "R0");
+        QTRY_COMPARE(stayStateAndRoomCount(), "R0");
         QVERIFY(journey.click(journey.uiText("resrv_cancel_rooms")) && journey.click(journey.uiText("yesLabel")));
-        QTRY_COMPARE(state(), "X0");
+        QTRY_COMPARE(stayStateAndRoomCount(), "X0");
         QVERIFY(journey.waitUntil(isHeldAmountShown));
         QVERIFY(journey.click("Whole reservation") && journey.click(journey.uiText("resrv_recover")));
-        QTRY_COMPARE(state(), "R0");
+        QTRY_COMPARE(stayStateAndRoomCount(), "R0");
         QVERIFY(journey.waitUntil([&] { return !isHeldAmountShown(); }));
         // The reservation is restored together with its room if it is opened through the guest.
         journey.pressKey("Escape");
@@ -580,7 +583,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("R10101"));
         journey.type("\n");
         QVERIFY(journey.click(journey.uiText("resrv_cancel")) && journey.click(journey.uiText("yesLabel")));
-        QTRY_COMPARE(state(), "X0");
+        QTRY_COMPARE(stayStateAndRoomCount(), "X0");
         QVERIFY(journey.waitUntil(isHeldAmountShown));
         QCOMPARE(hotel.cell("select count(*) from cancelled_room where rsv_id = 10101").toInt(), 2);
     }
@@ -590,13 +593,15 @@ private Q_SLOTS:
     {
         Journey journey("upgrade");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto rmtype = [&] { return hotel.cell("select rmtype || up_rmtype from rsv_src where accnt = 10101"); };
+        const auto reservedRoomTypes = [&] {
+            return hotel.cell("select rmtype || up_rmtype from rsv_src where accnt = 10101");
+        };
         journey.setOption("walkin/rmno_upgrade_f", "T");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("R10101"));
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 1 room assigned"));
-        const auto choose = [&](const QString &type) {
+        const auto selectRoomTypeAndSave = [&](const QString &type) {
             journey.pressKey("Alt+1");
             if (!journey.focusField(journey.uiText("room_type_colon")))
                 return false;
@@ -604,16 +609,16 @@ private Q_SLOTS:
             journey.pressKey("Alt+S");
             return true;
         };
-        QVERIFY(choose("SU"));
+        QVERIFY(selectRoomTypeAndSave("SU"));
         QVERIFY(journey.waitForText(journey.uiText("master_upgrade_free")));
         journey.takeScreenshot("asked");
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("master_upgrade_free")));
-        QCOMPARE(rmtype(), "ST");
-        QVERIFY(choose("SU"));
+        QCOMPARE(reservedRoomTypes(), "ST");
+        QVERIFY(selectRoomTypeAndSave("SU"));
         QVERIFY(journey.answerNotice(journey.uiText("master_upgrade_free")));
         QVERIFY(journey.waitForText("0 of 1 room assigned"));
-        QTRY_COMPARE(rmtype(), "SUST");
+        QTRY_COMPARE(reservedRoomTypes(), "SUST");
     }
 
     // Twenty rooms get numbers, ten guests arrive, and one room is cancelled and restored.
@@ -638,7 +643,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("arriving_colon")));
         journey.type(QDate::currentDate().addDays(4).toString("yyyyMMdd") + '\t');
         journey.takeScreenshot("later");
-        QVERIFY(saveReservation(journey, "Peter Hill"));
+        QVERIFY(saveReservationForName(journey, "Peter Hill"));
         journey.pressKey("Alt+5");
         QVERIFY(journey.waitForText("0 of 20 rooms assigned"));
         journey.takeScreenshot("rooms");
@@ -648,16 +653,16 @@ private Q_SLOTS:
         journey.takeScreenshot("arranged");
         QVERIFY(journey.waitForTextGone("0 of 20 rooms assigned"));
         // A room whose number is removed stays selected and gets another number.
-        const auto numbered = [&] {
+        const auto roomsWithNumber = [&] {
             return hotel.cell("select count(*) from master_base where rmno <> '' and rsv_id = (select max(rsv_id) from "
                               "master_base)");
         };
-        const auto before = numbered().toInt();
+        const auto countWithNumberBefore = roomsWithNumber().toInt();
         journey.pressKey("Home");
         QVERIFY(journey.click(journey.uiText("resrv_unarrange")));
-        QTRY_COMPARE(numbered().toInt(), before - 1);
+        QTRY_COMPARE(roomsWithNumber().toInt(), countWithNumberBefore - 1);
         QVERIFY(journey.click(journey.uiText("resrv_arrange_all")));
-        QTRY_COMPARE(numbered().toInt(), before);
+        QTRY_COMPARE(roomsWithNumber().toInt(), countWithNumberBefore);
         journey.pressKey("Home");
         for (int i = 1; i < 10; ++i)
             journey.pressKey("Shift+Down");
@@ -671,16 +676,16 @@ private Q_SLOTS:
         journey.pressKey("Home");
         for (int i = 0; i < 11; ++i)
             journey.pressKey("Down");
-        const auto cancelled = journey.uiText("resrv_sta_cancelled");
+        const auto cancelledStateText = journey.uiText("resrv_sta_cancelled");
         QVERIFY(journey.click(journey.uiText("resrv_cancel_rooms")));
         QVERIFY(journey.waitForText(journey.uiText("resrv_cancel_rooms_ask")));
         QVERIFY(journey.click(journey.uiText("yesLabel")));
-        QVERIFY(journey.waitForText(cancelled));
+        QVERIFY(journey.waitForText(cancelledStateText));
         journey.takeScreenshot("cancelled");
         journey.type("Next Guest\n"); // typing must not open the cancelled stay
         QVERIFY(journey.waitForText("Peter Hill isn't due any more: Cancelled."));
         QVERIFY(journey.click(journey.uiText("resrv_recover_rooms")));
-        QVERIFY(journey.waitForTextGone(cancelled));
+        QVERIFY(journey.waitForTextGone(cancelledStateText));
 
         // The balance of each room is displayed here and can be paid here.
         hotel.run("insert into account(accnt, rmno, ta_code, arrange_code, charge) select id, rmno, '2020', '20', 33 "

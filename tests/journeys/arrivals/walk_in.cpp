@@ -56,14 +56,14 @@ class WalkInJourney : public QObject
     }
 
 private Q_SLOTS:
-    void aGuestWalksIn_data()
+    void walkInIsCheckedInWithDeposit_data()
     {
         QTest::addColumn<QString>("typeInList");
         QTest::addRow("zh_CN") << "标准双床房";
         QTest::addRow("en_US") << "Std Twin";
     }
     // The data of the first guest is read from an identity card, that of the second is typed.
-    void aGuestWalksIn()
+    void walkInIsCheckedInWithDeposit()
     {
         const QString language = QTest::currentDataTag();
         Journey journey("walk-in-" + language, language);
@@ -103,9 +103,9 @@ private Q_SLOTS:
         QVERIFY(fillGuest(journey, "Anna Lindqvist", "P5010105"));
         journey.pressKey("Alt+A");
         QVERIFY(fillGuest(journey, "Bo Berg", "P7005005"));
-        const auto day = [](int days) { return QDate::currentDate().addDays(days).toString("MM-dd"); };
-        const auto question =
-            journey.uiText("check_in_reserved") + "\nStandard King 林安娜 " + day(0) + '/' + day(1) + " 388.00";
+        const auto dateTextInDays = [](int days) { return QDate::currentDate().addDays(days).toString("MM-dd"); };
+        const auto question = journey.uiText("check_in_reserved") + "\nStandard King 林安娜 " + dateTextInDays(0) +
+                              '/' + dateTextInDays(1) + " 388.00";
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run(
             "update master_guest set id_no = '', name = '林安娜', name2 = 'LINDQVIST ANNA' where id_no = 'P5010105'");
@@ -114,7 +114,7 @@ private Q_SLOTS:
         const auto countStays = [&] {
             return hotel.cell("select count(*) from master_guest where name = 'Anna Lindqvist'").toInt();
         };
-        const int countBefore = countStays();
+        const int stayCountBefore = countStays();
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(journey.uiText("resrv_arrange_all")));
         for (const auto *name : {"Bo Berg", "Anna Lindqvist"}) {
@@ -128,7 +128,7 @@ private Q_SLOTS:
         journey.sendHotelCommand("trouble?call=findSearchCondition&kind=stall");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForText(question));
-        QCOMPARE(countStays(), countBefore);
+        QCOMPARE(countStays(), stayCountBefore);
         // Meanwhile the guest was checked in on another workstation.
         journey.pressKey("Escape");
         hotel.run("update master_base set sta = 'I', rsv_id = 1 where id = (select id from master_guest where name = "
@@ -137,7 +137,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(
             QString(question).replace(journey.uiText("check_in_reserved"), journey.uiText("check_in_again"))));
         QVERIFY(journey.click(journey.uiText("check_in")));
-        QTRY_COMPARE(countStays(), countBefore + 1);
+        QTRY_COMPARE(countStays(), stayCountBefore + 1);
     }
 
     void checkInByReservationDiscardsWalkInForm()
@@ -166,14 +166,14 @@ private Q_SLOTS:
         {
             QString category, partner, partnerCode, ratecode, rmtype, room, price;
         };
-        const Rate kinds[] = {{"C", "cmp_colon", "2", "", "ST", "Std Twin", "330.00"},
-                              {"A", "agent_colon", "5", "", "SK", "Std King", "349.00"},
-                              {"P", "salespro_code_colon", "LAKE", "PROMO", "SU", "Suite", "666.00"},
-                              {"O", "", "", "FREE", "ST", "Std Twin", ""}};
-        int number = 0;
-        for (const auto &kind : kinds) {
+        const Rate guestTypeRates[] = {{"C", "cmp_colon", "2", "", "ST", "Std Twin", "330.00"},
+                                       {"A", "agent_colon", "5", "", "SK", "Std King", "349.00"},
+                                       {"P", "salespro_code_colon", "LAKE", "PROMO", "SU", "Suite", "666.00"},
+                                       {"O", "", "", "FREE", "ST", "Std Twin", ""}};
+        int documentNumber = 0;
+        for (const auto &kind : guestTypeRates) {
             QVERIFY(fillRoom(journey, kind.rmtype, kind.room));
-            QVERIFY(fillGuest(journey, "Guest " + kind.category, "P800" + QString::number(++number)));
+            QVERIFY(fillGuest(journey, "Guest " + kind.category, "P800" + QString::number(++documentNumber)));
             QVERIFY(journey.focusField(journey.uiText("room_rate_type")));
             journey.type(kind.category + '\t');
             if (!kind.partner.isEmpty()) {
@@ -223,10 +223,10 @@ private Q_SLOTS:
                            "g.name = ? and m.rmno = ? and m.sta = 'I'",
                            {guest.name, guest.room});
             QCOMPARE(stays.size(), 1);
-            const auto stay = [&](const char *field) { return value(stays[0], field).toString(); };
-            QCOMPARE(stay("pay"), guest.deposit);
-            QCOMPARE(stay("lines"), "1");
-            QCOMPARE(stay("id_no"), guest.document);
+            const auto savedStayField = [&](const char *field) { return value(stays[0], field).toString(); };
+            QCOMPARE(savedStayField("pay"), guest.deposit);
+            QCOMPARE(savedStayField("lines"), "1");
+            QCOMPARE(savedStayField("id_no"), guest.document);
             QCOMPARE(value(stays[0], "arr").toDate().daysTo(value(stays[0], "dep").toDate()), guest.nights.toInt());
         }
     }
@@ -423,20 +423,20 @@ private Q_SLOTS:
         Journey journey("unsaved");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(journey.click("Arrived today"));
-        const auto openStay = [&] {
+        const auto openReservedStay = [&] {
             if (!journey.click("807"))
                 return false;
             journey.pressKey("Return");
             return journey.waitForText("1000.00 (1)");
         };
-        QVERIFY(openStay());
+        QVERIFY(openReservedStay());
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField("Name"));
         journey.type("Zoe");
         journey.pressKey("Escape"); // Escape leads back to the home screen
         const auto question = journey.uiText("stay_unsaved_found");
         for (const auto *answer : {"Escape", "Return"}) {
-            QVERIFY(openStay());
+            QVERIFY(openReservedStay());
             QVERIFY(journey.waitForText(question));
             journey.pressKey(answer);
             QVERIFY(journey.waitForTextGone(question));

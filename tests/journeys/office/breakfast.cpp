@@ -11,7 +11,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("breakfast-" + language, language);
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
-        const auto mealText = [&](const char *key, const QString &room, int first = 0, int second = 0) {
+        const auto mealMessage = [&](const char *key, const QString &room, int first = 0, int second = 0) {
             auto text = uiText(key).replace("&#10;", "\n").replace("{0}", room);
             return text.replace("{1}", QString::number(first)).replace("{2}", QString::number(second));
         };
@@ -27,7 +27,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(uiText("vuz_cycle_readcard")) &&
                 journey.waitForText(uiText("meal_card_wanted") + "  空白卡"));
         QVERIFY(journey.simulateDevice("206", "card,0202,,,1,C1"));
-        QVERIFY(journey.waitForText(mealText("meal_eaten", "202", 1, 0)));
+        QVERIFY(journey.waitForText(mealMessage("meal_eaten", "202", 1, 0)));
         journey.takeScreenshot("eats");
         QVERIFY(journey.simulateDevice("206", "card,9999,,,1,C2"));
         QVERIFY(journey.waitForText(uiText("read_doorcard_failed") + '\n' + uiText("no_room_no")));
@@ -35,27 +35,28 @@ private Q_SLOTS:
 
         // A guest without breakfast pays for it.
         QVERIFY(journey.simulateDevice("206", "card,0201,,,1,C3"));
-        QVERIFY(journey.waitForText(mealText("meal_none", "201")));
+        QVERIFY(journey.waitForText(mealMessage("meal_none", "201")));
         journey.takeScreenshot("offer");
-        QVERIFY(journey.click(uiText("yesLabel")) && journey.waitForText(mealText("meal_posted", "201")));
+        QVERIFY(journey.click(uiText("yesLabel")) && journey.waitForText(mealMessage("meal_posted", "201")));
 
         // An empty room has no folio to charge.
         QVERIFY(journey.click(uiText("vuz_stop")));
         journey.type("206\n");
-        QVERIFY(journey.waitForText(mealText("meal_nobody", "206")));
+        QVERIFY(journey.waitForText(mealMessage("meal_nobody", "206")));
 
         // The guest of room 202 comes again, without the door card, and has no breakfast left.
         journey.type("202\n");
         QVERIFY(journey.waitForText(uiText("noLabel")));
         journey.type("203\n"); // typing the next room must not post a breakfast for the previous one
-        QVERIFY(journey.click(uiText("noLabel")) && journey.waitForText(mealText("meal_all_used", "202")));
+        QVERIFY(journey.click(uiText("noLabel")) && journey.waitForText(mealMessage("meal_all_used", "202")));
 
         journey.type("210\n\n"); // one of two breakfasts is used, even if Enter is pressed repeatedly
-        QVERIFY(journey.waitForText(mealText("meal_eaten", "210", 1, 1)));
+        QVERIFY(journey.waitForText(mealMessage("meal_eaten", "210", 1, 1)));
 
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
-        QCOMPARE(books.cell("select group_concat(rmno || ' ' || quantity) from pos_bf_cost").toString(), "202 1,210 1");
-        QCOMPARE(books
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        QCOMPARE(hotelDatabase.cell("select group_concat(rmno || ' ' || quantity) from pos_bf_cost").toString(),
+                 "202 1,210 1");
+        QCOMPARE(hotelDatabase
                      .cell("select group_concat(rmno || ' ' || charge) from account where ta_code = '2000' and "
                            "create_user = 'ZHOU'")
                      .toString(),

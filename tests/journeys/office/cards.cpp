@@ -4,13 +4,13 @@ class CardsJourney : public QObject
 {
     Q_OBJECT
 
-    static bool openCard(Journey &journey, const char *cardNo = "V80001")
+    static bool openMemberCard(Journey &journey, const char *cardNo = "V80001")
     {
         return journey.click(journey.uiText("more")) && journey.click(journey.uiText("card_list")) &&
                journey.click(cardNo) && journey.click(journey.uiText("list_mem_account_label")) &&
                journey.waitForText("800.00");
     }
-    static bool confirm(Journey &journey)
+    static bool confirmDialog(Journey &journey)
     {
         const auto ok = journey.uiText("okLabel");
         return journey.click(ok) && journey.waitForTextGone(ok);
@@ -20,46 +20,46 @@ private Q_SLOTS:
     void cardMoneyIsToppedUpAndSpent()
     {
         Journey journey("cards");
-        QVERIFY(journey.logIn("zhou") && openCard(journey));
+        QVERIFY(journey.logIn("zhou") && openMemberCard(journey));
         journey.takeScreenshot("card");
         QVERIFY(journey.click(journey.uiText("recharge")));
         journey.type("200");
         journey.takeScreenshot("topUp");
-        QVERIFY(confirm(journey) && journey.waitForText("1000.00"));
-        const auto code =
+        QVERIFY(confirmDialog(journey) && journey.waitForText("1000.00"));
+        const auto topUpCode =
             HotelDatabase(journey.folder.filePath("hotel.db")).cell("select ta_code from card_account where pay = 200");
-        QCOMPARE(code.toString(), QString("9000"));
+        QCOMPARE(topUpCode.toString(), QString("9000"));
 
         // A dinner is charged twice by mistake.
         for (const auto *balance : {"879.50", "759.00"}) {
             QVERIFY(journey.click(journey.uiText("card_charge_tile")));
             journey.type("2010\t120.5\tDinner");
-            QVERIFY(confirm(journey) && journey.waitForText(balance));
+            QVERIFY(confirmDialog(journey) && journey.waitForText(balance));
         }
         QVERIFY(journey.click("Dinner") && journey.click(journey.uiText("card_reverse")));
         journey.type("twice");
         journey.takeScreenshot("reversal");
-        QVERIFY(confirm(journey) && journey.waitForText("879.50"));
+        QVERIFY(confirmDialog(journey) && journey.waitForText("879.50"));
 
         QVERIFY(journey.click(journey.uiText("freeze")) && journey.waitForText(journey.uiText("card_unfreeze_label")));
         QVERIFY(journey.click(journey.uiText("freeze")));
         journey.type("100");
-        QVERIFY(confirm(journey) && journey.waitForText("100.00"));
+        QVERIFY(confirmDialog(journey) && journey.waitForText("100.00"));
         journey.takeScreenshot("frozen");
         QVERIFY(journey.click("100.00") && journey.click(journey.uiText("card_unfreeze_label")));
         QVERIFY(journey.waitForTextGone("100.00"));
         QVERIFY(journey.click(journey.uiText("close_label")) && journey.waitForTextGone("779.50"));
 
         QVERIFY(journey.click("Dinner") && journey.click(journey.uiText("print_label")));
-        QVERIFY(confirm(journey) && journey.waitUntil([&] { return !journey.printedFiles().isEmpty(); }));
+        QVERIFY(confirmDialog(journey) && journey.waitUntil([&] { return !journey.printedFiles().isEmpty(); }));
 
         // The date by which the entries are filtered must not apply to the next card.
         QVERIFY(journey.focusField(journey.uiText("biz_date")));
         journey.type("20200101\t");
         QVERIFY(journey.waitForTextGone("Dinner") && journey.click(journey.uiText("home")) &&
-                openCard(journey, "V80002"));
+                openMemberCard(journey, "V80002"));
         QVERIFY(journey.waitForText("ZHOU"));
-        QVERIFY(journey.click(journey.uiText("home")) && openCard(journey));
+        QVERIFY(journey.click(journey.uiText("home")) && openMemberCard(journey));
 
         // Points are exchanged for a free night.
         QVERIFY(journey.click(journey.uiText("list_mem_point_label")) && journey.waitForText("9000.00"));
@@ -67,7 +67,7 @@ private Q_SLOTS:
         journey.type("NIGHT\tDESK\t");
         QVERIFY(journey.waitForText("6000.00"));
         journey.takeScreenshot("exchange");
-        QVERIFY(confirm(journey) && journey.waitForText("3000.00") && journey.waitForText("EX1001"));
+        QVERIFY(confirmDialog(journey) && journey.waitForText("3000.00") && journey.waitForText("EX1001"));
         journey.takeScreenshot("points");
     }
 
@@ -134,7 +134,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("list_mem_title")) && journey.click("13900020001"));
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("list_mem_title")));
         journey.takeScreenshot("sale");
-        QVERIFY(confirm(journey) && journey.waitForText(journey.uiText("coupon_sold")));
+        QVERIFY(confirmDialog(journey) && journey.waitForText(journey.uiText("coupon_sold")));
         QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db"))
                      .cell("select group_concat(coupon_code) from coupon where sale_card_no = 'V80001' and id > "
                            "(select max(id) - 3 from coupon)")
@@ -150,25 +150,26 @@ private Q_SLOTS:
         // A coupon is used by mistake, and its use is undone.
         QVERIFY(journey.click(journey.uiText("coupon")) && journey.click(journey.uiText("coupon_uses")));
         QVERIFY(journey.click(journey.uiText("couponno")));
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
-        books.run(
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        hotelDatabase.run(
             "update coupon set suit_cashier_point = 'RM' where coupon_code = 'SWIM'"); // the coupon is valid for rooms
-        const auto number = books.cell("select coupon_no from coupon where coupon_code = 'SWIM'").toString();
-        journey.type(number + "\n");
+        const auto couponNumber =
+            hotelDatabase.cell("select coupon_no from coupon where coupon_code = 'SWIM'").toString();
+        journey.type(couponNumber + "\n");
         QVERIFY(journey.click("SWIM") && journey.click(journey.uiText("coupon_use")));
         const auto couponState = [&] {
-            return books.cell("select sta from coupon where coupon_code = 'SWIM'").toString();
+            return hotelDatabase.cell("select sta from coupon where coupon_code = 'SWIM'").toString();
         };
         journey.type("ST\tMEMB\t");
         journey.takeScreenshot("use");
-        QVERIFY(confirm(journey) && journey.waitForText(journey.uiText("coupon_use_done")));
+        QVERIFY(confirmDialog(journey) && journey.waitForText(journey.uiText("coupon_use_done")));
         QCOMPARE(couponState(), QString("U"));
         journey.takeScreenshot("used");
         QVERIFY(journey.focusField(journey.uiText("status")));
         journey.type("U");
         QVERIFY(journey.click(journey.uiText("search_label")));
         QVERIFY(journey.click("SWIM") && journey.click(journey.uiText("coupon_take_back")));
-        QVERIFY(confirm(journey) && journey.waitForText(journey.uiText("coupon_back_done")));
+        QVERIFY(confirmDialog(journey) && journey.waitForText(journey.uiText("coupon_back_done")));
         QCOMPARE(couponState(), QString("I"));
         journey.takeScreenshot("takenBack");
     }
@@ -177,7 +178,7 @@ private Q_SLOTS:
     void phonePaymentSurvivesPowerFailure()
     {
         Journey journey("card-phone");
-        QVERIFY(journey.logIn("zhou") && openCard(journey));
+        QVERIFY(journey.logIn("zhou") && openMemberCard(journey));
         const auto openPhonePayment = [&] { return journey.click(journey.uiText("card_account_scan")); };
         QVERIFY(openPhonePayment() && journey.focusField(journey.uiText("money_colon")));
         journey.type("50\t1234567");
@@ -185,7 +186,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText(journey.uiText("underway_look")));
         journey.takeScreenshot("waits");
         journey.restart();
-        QVERIFY(journey.logIn("zhou") && openCard(journey));
+        QVERIFY(journey.logIn("zhou") && openMemberCard(journey));
         QTest::qWait(5000);
         QVERIFY(openPhonePayment() && journey.waitForText(journey.uiText("card_phone_arrived")));
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("850.00"));

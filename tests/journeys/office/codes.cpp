@@ -20,8 +20,8 @@ private Q_SLOTS:
         journey.type("\t\n"); // logs out despite the unsaved work
         QVERIFY(journey.waitForText("1.0.0"));
 
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
-        books.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        hotelDatabase.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
 
         QVERIFY(journey.logIn("lin"));
         QVERIFY(isRoomTypeOffered(journey, "Garden Twin"));
@@ -31,14 +31,14 @@ private Q_SLOTS:
     void changedCodesArriveWithoutLogin()
     {
         Journey journey("codes-news");
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
-        books.run("update sys_option set set_value = '1' where item = 'message_cycle'");
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        hotelDatabase.run("update sys_option set set_value = '1' where item = 'message_cycle'");
         QVERIFY(journey.logIn("lin"));
         QVERIFY(isRoomTypeOffered(journey, "Standard Twin"));
         journey.pressKey("Esc"); // closes the drop-down list
         journey.pressKey("Ctrl+A");
         journey.pressKey("Backspace");
-        books.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
+        hotelDatabase.run("update room_type set descript_en = 'Garden Twin' where code = 'ST'");
         // The program checks for changes every two seconds.
         QVERIFY(QTest::qWaitFor(
             [&] {

@@ -7,19 +7,19 @@ class CommissionsJourney : public QObject
 {
     Q_OBJECT
 
-    static bool open(Journey &journey, const char *screen)
+    static bool openScreen(Journey &journey, const char *screen)
     {
         return journey.click(journey.uiText("more")) && journey.click(journey.uiText(screen));
     }
     // Sets the commission of a room type on the open screen of commission codes.
-    static bool addRule(Journey &journey, const QString &rmtype, const QString &amount)
+    static bool addCommissionRule(Journey &journey, const QString &rmtype, const QString &amount)
     {
         if (!journey.click(rmtype) || !journey.click(journey.uiText("commission_rule_edit")))
             return false;
         journey.type("\t\t\t\t" + amount);
         return journey.click(journey.uiText("okLabel")) && journey.waitForText(amount + ".00");
     }
-    static bool confirm(Journey &journey, const char *question)
+    static bool confirmQuestion(Journey &journey, const char *question)
     {
         return journey.waitForText(journey.uiText(question)) && journey.click(journey.uiText("yesLabel")) &&
                journey.waitForTextGone(journey.uiText(question));
@@ -30,18 +30,18 @@ private Q_SLOTS:
     {
         Journey journey("commissions");
         QVERIFY(journey.logIn("admin"));
-        QVERIFY(open(journey, "commission_code") && journey.waitForText("C10"));
+        QVERIFY(openScreen(journey, "commission_code") && journey.waitForText("C10"));
         QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("C20\tTwo rules\tTwo rules");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("okLabel")));
-        QVERIFY(addRule(journey, "DK", "51") && addRule(journey, "SK", "30"));
+        QVERIFY(addCommissionRule(journey, "DK", "51") && addCommissionRule(journey, "SK", "30"));
         const char *rulesWithoutOptions = "select count(*) from code_cms_detail where cmscode = 'C20' and "
                                           "is_inc_srv || is_inc_pkg || is_halt || is_special_time = 'FFFF'";
         QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell(rulesWithoutOptions).toInt(), 2);
         journey.takeScreenshot("code");
 
         // Three nights in a DK room, booked through a booking centre.
-        QVERIFY(journey.click(journey.uiText("home")) && open(journey, "brokerage_model"));
+        QVERIFY(journey.click(journey.uiText("home")) && openScreen(journey, "brokerage_model"));
         QVERIFY(journey.waitForText("C10") && journey.click(journey.uiText("add_label")));
         journey.type("807");
         QVERIFY(journey.waitForText("10057"));
@@ -66,14 +66,14 @@ private Q_SLOTS:
                 journey.click(journey.uiText("okLabel")));
 
         QVERIFY(journey.logOutAndLogIn("zhou"));
-        QVERIFY(open(journey, "brokerage_model") && journey.click("153.00"));
+        QVERIFY(openScreen(journey, "brokerage_model") && journey.click("153.00"));
         // A colleague has changed the same record, so it must be checked again.
         HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("update cms_list set remark = 'by phone' where amount = 153");
-        QVERIFY(journey.click(journey.uiText("shenhe_lable")) && confirm(journey, "cms_shenhe"));
+        QVERIFY(journey.click(journey.uiText("shenhe_lable")) && confirmQuestion(journey, "cms_shenhe"));
         QVERIFY(journey.waitForText(journey.uiText("commission_changed").replace("{0}", "刘秋月")));
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.click("153.00"));
-        QVERIFY(journey.click(journey.uiText("shenhe_lable")) && confirm(journey, "cms_shenhe"));
+        QVERIFY(journey.click(journey.uiText("shenhe_lable")) && confirmQuestion(journey, "cms_shenhe"));
         QVERIFY(journey.waitForTextGone("153.00"));
         QVERIFY(journey.click(journey.uiText("no_pay")) && journey.click("153.00"));
         QVERIFY(journey.click(journey.uiText("cms_pay_lable")));
@@ -86,7 +86,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("cancel_pay")) && journey.click(journey.uiText("yesLabel")));
         QVERIFY(journey.waitForText(journey.uiText("cancel_us")));
         QVERIFY(journey.click(journey.uiText("no_pay")) && journey.click("153.00"));
-        QVERIFY(journey.click(journey.uiText("delete_label")) && confirm(journey, "delete_sure"));
+        QVERIFY(journey.click(journey.uiText("delete_label")) && confirmQuestion(journey, "delete_sure"));
         QVERIFY(journey.click(journey.uiText("deleted")) && journey.waitForText("153.00"));
 
         // Older commissions are listed by default. A search starts with the current month.

@@ -4,7 +4,7 @@ class HousekeepingJourney : public QObject
 {
     Q_OBJECT
 
-    static bool open(Journey &journey, const char *screen)
+    static bool openScreen(Journey &journey, const char *screen)
     {
         return journey.click(journey.uiText("home")) && journey.click(journey.uiText("more")) &&
                journey.click(journey.uiText(screen));
@@ -18,12 +18,12 @@ private Q_SLOTS:
         Journey journey("housekeeping-" + language, language, Journey::Registered,
                         {"--set", "house/roomCheck_refresh=1"});
         const auto uiText = [&](const char *key) { return journey.uiText(key); };
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
-        books.run("update code_rental_plu set price = 12.5 where code = 'UMB'");
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        hotelDatabase.run("update code_rental_plu set price = 12.5 where code = 'UMB'");
         QVERIFY(journey.logIn("zhou"));
 
         // A lost phone is registered, but the reply is lost. Saving again would create a duplicate.
-        QVERIFY(open(journey, "lost_and_found") && journey.waitForText("F1004"));
+        QVERIFY(openScreen(journey, "lost_and_found") && journey.waitForText("F1004"));
         QVERIFY(journey.click(uiText("add_label")));
         journey.type("F2000\tPhone\tBlack, a crack in the glass\tSpa\t\tMei\t");
         journey.sendHotelCommand("trouble?call=saveLostAndFoundDto&kind=cut");
@@ -45,7 +45,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(uiText("lost_print_receipt")) && journey.click(uiText("yesLabel")));
         QVERIFY(journey.waitForPrintConfirmation());
         QCOMPARE(journey.printedFiles().size(), 1);
-        QVERIFY(open(journey, "lost_and_found") && journey.waitForText("F1004"));
+        QVERIFY(openScreen(journey, "lost_and_found") && journey.waitForText("F1004"));
         journey.type("\tO'Bri"); // searches by the owner's name, which the server can't do
         journey.pressKey("Return");
         QVERIFY(journey.waitForText(uiText("list_nothing_found")));
@@ -61,14 +61,14 @@ private Q_SLOTS:
         journey.type("UMB\t");
         QVERIFY(journey.click(uiText("okLabel")) && journey.waitForText(uiText("rental_out")));
         journey.pressKey("Escape");
-        QVERIFY(open(journey, "rental") && journey.waitForText("Anna Lindqvist") &&
+        QVERIFY(openScreen(journey, "rental") && journey.waitForText("Anna Lindqvist") &&
                 journey.waitForText("12.50")); // the price per item
         journey.takeScreenshot("rented");
         QVERIFY(journey.click("Anna Lindqvist") && journey.click(uiText("rental_return")));
         QVERIFY(journey.waitForTextGone("Anna Lindqvist"));
 
         // Noodles are added to the stock once, although the reply is lost, and two are sold.
-        QVERIFY(open(journey, "article_storage") && journey.click(uiText("article_storage")));
+        QVERIFY(openScreen(journey, "article_storage") && journey.click(uiText("article_storage")));
         QVERIFY(journey.click(uiText("add_label")) && journey.waitForText(uiText("article_receipt_ta_no")));
         journey.type("RK77\t\tNoodles\t\t\t\t\tW04\t12\t6\n");
         QVERIFY(journey.waitForText("72.00"));
@@ -80,7 +80,7 @@ private Q_SLOTS:
         // A colleague corrects the quantity while a remark is being typed.
         QVERIFY(journey.click("RK77") && journey.click(uiText("modify_label")) && journey.focusField(uiText("remark")));
         journey.type("Cellar");
-        books.run("update article_receipt_detail set num = 13 where article_code = 'W04'");
+        hotelDatabase.run("update article_receipt_detail set num = 13 where article_code = 'W04'");
         QVERIFY(journey.click(uiText("okLabel")) && journey.waitForTextGone(uiText("okLabel")) &&
                 journey.waitForText("Cellar"));
         // Receipts of earlier days are read-only.
@@ -95,7 +95,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("20.00"));
         journey.type("\n\n");
         QVERIFY(journey.waitForTextGone(uiText("sale_pay")));
-        QVERIFY(open(journey, "article_storage") && journey.click(uiText("article_balances")) &&
+        QVERIFY(openScreen(journey, "article_storage") && journey.click(uiText("article_balances")) &&
                 journey.waitForText("W04"));
         QVERIFY(journey.waitForText("11"));
         journey.takeScreenshot("stock");
@@ -105,22 +105,23 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(uiText("descript")));
         journey.pressKey("Ctrl+A");
         journey.type("Noodles");
-        books.run("update code_article set price = 11 where code = 'W04'");
+        hotelDatabase.run("update code_article set price = 11 where code = 'W04'");
         QVERIFY(journey.click(uiText("okLabel")) && journey.waitForTextGone(uiText("okLabel")));
-        QCOMPARE(books.cell("select descript || ' ' || price from code_article where code = 'W04'"), "Noodles 11");
+        QCOMPARE(hotelDatabase.cell("select descript || ' ' || price from code_article where code = 'W04'"),
+                 "Noodles 11");
 
         // A guest has checked in at the kiosk. A colleague handles the request above while the question is open.
-        QVERIFY(open(journey, "self_service") && journey.waitForText("306") && journey.click("505"));
+        QVERIFY(openScreen(journey, "self_service") && journey.waitForText("306") && journey.click("505"));
         QVERIFY(journey.click(uiText("inlive_model")) && journey.waitForText(uiText("yes_need_choise_note_inlive")));
-        books.run("update self_service set sta = 'O' where id = 1");
+        hotelDatabase.run("update self_service set sta = 'O' where id = 1");
         QVERIFY(journey.waitForTextGone("306"));
         journey.takeScreenshot("kiosk");
         QVERIFY(journey.click(uiText("yesLabel")) && journey.waitForTextGone(uiText("yesLabel")));
-        const auto arrived = [&] {
-            return books.cell(
+        const auto checkedInRooms = [&] {
+            return hotelDatabase.cell(
                 "select group_concat(rmno) from master_base where rmno in ('306', '505', '702') and sta = 'I'");
         };
-        QTRY_COMPARE(arrived().toString(), "505");
+        QTRY_COMPARE(checkedInRooms().toString(), "505");
         QVERIFY(journey.click("505") && journey.click(uiText("self_done")) && journey.click(uiText("yesLabel")));
         QVERIFY(journey.waitForTextGone("505"));
     }

@@ -5,14 +5,14 @@ class MembersJourney : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void aMemberWalksIn_data()
+    void memberCardFillsWalkInForm_data()
     {
         QTest::addColumn<QString>("rate");
         QTest::addRow("zh_CN") << "会员价含双早";
         QTest::addRow("en_US") << "Member Rate with Breakfasts";
     }
     // The card allows two rate codes and a late departure.
-    void aMemberWalksIn()
+    void memberCardFillsWalkInForm()
     {
         const QString language = QTest::currentDataTag();
         Journey journey("member-" + language, language);

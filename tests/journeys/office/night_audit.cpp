@@ -5,7 +5,7 @@ class NightAuditJourney : public QObject
 {
     Q_OBJECT
 
-    static QVariant cell(const Journey &journey, const char *sql)
+    static QVariant hotelCell(const Journey &journey, const char *sql)
     {
         return HotelDatabase(journey.folder.filePath("hotel.db")).cell(sql);
     }
@@ -17,13 +17,13 @@ class NightAuditJourney : public QObject
             .runAll("update master_base set sta = 'X' where sta = 'R' and id <> 10108; update master_base set dep = "
                     "datetime(dep, '+3 days') where sta = 'I' and rmno <> '204'");
     }
-    static bool openAudit(Journey &journey) { return journey.click(journey.uiText("night_audit_model")); }
-    static bool openFigures(Journey &journey)
+    static bool openNightAudit(Journey &journey) { return journey.click(journey.uiText("night_audit_model")); }
+    static bool openReportFigures(Journey &journey)
     {
         return journey.click(journey.uiText("home")) && journey.click(journey.uiText("report_model")) &&
                journey.click(journey.uiText("more")) && journey.click(journey.uiText("report_correct"));
     }
-    static bool confirm(Journey &journey, const char *action)
+    static bool confirmAction(Journey &journey, const char *action)
     {
         return journey.click(journey.uiText(action)) && journey.click(journey.uiText("yesLabel"));
     }
@@ -37,11 +37,11 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("zhou") && journey.waitForText(journey.uiText("bizdate_warning")));
         QVERIFY(journey.answerNotice(journey.uiText("okLabel")) &&
                 journey.waitForTextGone(journey.uiText("bizdate_warning")));
-        QVERIFY(openAudit(journey));
+        QVERIFY(openNightAudit(journey));
 
         QVERIFY(journey.click("R10108"));
         journey.takeScreenshot("arrivals");
-        QVERIFY(confirm(journey, "resrv_sta_no_show") && journey.waitForTextGone("R10108"));
+        QVERIFY(confirmAction(journey, "resrv_sta_no_show") && journey.waitForTextGone("R10108"));
 
         QVERIFY(journey.click("204"));
         journey.pressKey("Return");
@@ -53,7 +53,7 @@ private Q_SLOTS:
 
         QVERIFY(journey.click("CHEN"));
         journey.pressKey("Ctrl+A");
-        QVERIFY(confirm(journey, "books_close") && journey.waitForTextGone("CHEN"));
+        QVERIFY(confirmAction(journey, "books_close") && journey.waitForTextGone("CHEN"));
 
         // Optional tasks open their own screen, and Back returns to the audit.
         QVERIFY(journey.click(journey.uiText("house_price_adjust_audit")) &&
@@ -61,15 +61,15 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("back_label")));
 
         // A departure that becomes due on another workstation blocks the audit.
-        const auto moveDeparture = [&](const char *offset) {
+        const auto moveDepartureOfGuests = [&](const char *offset) {
             HotelDatabase(journey.folder.filePath("hotel.db"))
                 .run("update master_base set dep = datetime(dep, ?) where sta = 'I' and rmno = '210'", {offset});
         };
-        moveDeparture("-3 days");
+        moveDepartureOfGuests("-3 days");
         QVERIFY(journey.click(journey.uiText("night_audit_close")));
         QVERIFY(journey.waitForText(journey.uiText("night_audit_held").replace("{0}", "Departures still in house")));
         QVERIFY(journey.click(journey.uiText("okLabel")));
-        moveDeparture("+3 days");
+        moveDepartureOfGuests("+3 days");
 
         // The workstation loses its power while the room charges are being posted.
         Journey otherWorkstation("night_audit_beside", journey);
@@ -77,7 +77,7 @@ private Q_SLOTS:
         QVERIFY(otherWorkstation.waitForText(otherWorkstation.uiText("inlive_model")));
         journey.sendHotelCommand("trouble?call=updateAuditProcess&kind=late");
         journey.sendHotelCommand("trouble?call=updateAuditProcess&kind=slow");
-        QVERIFY(confirm(journey, "night_audit_close"));
+        QVERIFY(confirmAction(journey, "night_audit_close"));
         QVERIFY(journey.waitForText("Room charges..."));
         journey.takeScreenshot("running");
         journey.restart();
@@ -86,7 +86,7 @@ private Q_SLOTS:
                 otherWorkstation.waitForText(otherWorkstation.uiText("save")));
 
         journey.type("zhou\tmivo\n");
-        QVERIFY(openAudit(journey) && journey.click(journey.uiText("night_audit_go_on")));
+        QVERIFY(openNightAudit(journey) && journey.click(journey.uiText("night_audit_go_on")));
         QVERIFY(journey.waitForText(journey.uiText("night_audit_took")));
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
                 journey.waitForTextGone(journey.uiText("night_audit_took")));
@@ -96,17 +96,17 @@ private Q_SLOTS:
         // Each room is charged once, and the other workstation switches to the new business date.
         QVERIFY(otherWorkstation.waitForText(otherWorkstation.uiText("business_day_begun").replace("{0}", today)));
         otherWorkstation.takeScreenshot("new-day");
-        QCOMPARE(cell(journey, "select count(*) || ' ' || count(distinct accnt) from account where create_user = "
-                               "'AUDIT' and ta_code = '1000'"),
-                 cell(journey, "select count(*) || ' ' || count(*) from room_now where occ_sta = 'O'"));
-        QCOMPARE(cell(journey, "select sta from master_base where id = 10108"), QVariant("N"));
+        QCOMPARE(hotelCell(journey, "select count(*) || ' ' || count(distinct accnt) from account where create_user = "
+                                    "'AUDIT' and ta_code = '1000'"),
+                 hotelCell(journey, "select count(*) || ' ' || count(*) from room_now where occ_sta = 'O'"));
+        QCOMPARE(hotelCell(journey, "select sta from master_base where id = 10108"), QVariant("N"));
 
         // The charges of the night appear in yesterday's figures.
-        QVERIFY(openFigures(journey));
-        QVERIFY(journey.waitForText(cell(journey,
-                                         "select printf('%.2f', total(charge)) from account, business_day b where "
-                                         "ta_code like '10%' and account.biz_date = datetime(b.biz_date, '-1 day')")
-                                        .toString()));
+        QVERIFY(openReportFigures(journey));
+        QVERIFY(journey.waitForText(
+            hotelCell(journey, "select printf('%.2f', total(charge)) from account, business_day b where "
+                               "ta_code like '10%' and account.biz_date = datetime(b.biz_date, '-1 day')")
+                .toString()));
         journey.takeScreenshot("figures");
     }
 
@@ -115,21 +115,21 @@ private Q_SLOTS:
         Journey journey("audit_office");
         QVERIFY(journey.logIn("zhou"));
         // A figure is corrected; the original value is displayed below it.
-        QVERIFY(openFigures(journey) && journey.waitForText("Room revenue"));
+        QVERIFY(openReportFigures(journey) && journey.waitForText("Room revenue"));
         journey.type("14000\n");
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter("→ 14000.00").isEmpty(); }));
-        QTRY_COMPARE(cell(journey,
-                          "select h.day from rep_jour_history_custom h, business_day b where code = 'ROOM' and "
-                          "h.biz_date = datetime(b.biz_date, '-1 day')")
+        QTRY_COMPARE(hotelCell(journey,
+                               "select h.day from rep_jour_history_custom h, business_day b where code = 'ROOM' and "
+                               "h.biz_date = datetime(b.biz_date, '-1 day')")
                          .toInt(),
                      14000);
 
         // A rejected operation is submitted again and approved.
-        const auto open = [&](const char *screen) {
+        const auto openScreen = [&](const char *screen) {
             return journey.click(journey.uiText("home")) && journey.click(journey.uiText("more")) &&
                    journey.click(journey.uiText(screen));
         };
-        QVERIFY(open("account_deal_record") && journey.click(journey.uiText("search_label")));
+        QVERIFY(openScreen("account_deal_record") && journey.click(journey.uiText("search_label")));
         QVERIFY(journey.click(journey.uiText("audit_not_pass")) && journey.click(journey.uiText("deal_record_again")));
         journey.type("Once more");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText("Once more"));
@@ -140,7 +140,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("deal_record_decided")) && journey.click(journey.uiText("okLabel")));
 
         // A voucher with balanced sides, and its definition.
-        QVERIFY(open("financial_certificate") && journey.waitForText("1131"));
+        QVERIFY(openScreen("financial_certificate") && journey.waitForText("1131"));
         journey.takeScreenshot("vouchers");
         QVERIFY(journey.click(journey.uiText("bursar_define")) && journey.click("PAY") && journey.waitForText("90*"));
         journey.takeScreenshot("definition");

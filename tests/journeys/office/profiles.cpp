@@ -6,7 +6,7 @@ class ProfilesJourney : public QObject
 {
     Q_OBJECT
 
-    static bool open(Journey &journey, const QString &screen)
+    static bool openProfileScreen(Journey &journey, const QString &screen)
     {
         return journey.click(journey.uiText("more")) && journey.click(journey.uiText(screen));
     }
@@ -19,11 +19,12 @@ private Q_SLOTS:
         Journey journey("profiles", language);
         journey.setOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn("admin"));
-        QVERIFY(open(journey, "cmp_file_manage") && journey.waitForText("C1002"));
+        QVERIFY(openProfileScreen(journey, "cmp_file_manage") && journey.waitForText("C1002"));
         // Cancelling an edit without changes closes the form.
         QVERIFY(journey.click(journey.uiText("modify_label")) && journey.waitForText(journey.uiText("cancelLabel")));
         journey.pressKey("Esc");
-        QVERIFY(open(journey, "cmp_file_manage") && journey.waitForTextGone(journey.uiText("cancelLabel")));
+        QVERIFY(openProfileScreen(journey, "cmp_file_manage") &&
+                journey.waitForTextGone(journey.uiText("cancelLabel")));
         journey.pressKey("Alt+N");
         journey.type("Blue Harbour\t");
         QVERIFY(journey.focusField(journey.uiText("room_rate_code_colon")));
@@ -50,7 +51,7 @@ private Q_SLOTS:
         QCOMPARE(hotel.cell("select ratecode || ' ' || company_id from master_base where rmno = '506' and sta = 'I'"),
                  "CORP " + company);
 
-        QVERIFY(journey.click(journey.uiText("home")) && open(journey, "cmp_file_manage"));
+        QVERIFY(journey.click(journey.uiText("home")) && openProfileScreen(journey, "cmp_file_manage"));
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText("Guest 506"));
         journey.takeScreenshot("brought-" + language);
@@ -65,7 +66,8 @@ private Q_SLOTS:
     void lateRepliesDoNotChangeNextProfile()
     {
         Journey journey("profiles-fast");
-        QVERIFY(journey.logIn("admin") && open(journey, "guest_file_model") && journey.waitForText("P5010005"));
+        QVERIFY(journey.logIn("admin") && openProfileScreen(journey, "guest_file_model") &&
+                journey.waitForText("P5010005"));
         for (const auto *guest : {"Amy Abel\t\t\t\t\t02\tP7000001\t", "Bob Bell\t\t\t\t\t02\tP7000002\t"}) {
             journey.pressKey("Alt+N");
             journey.type(guest);
@@ -88,7 +90,7 @@ private Q_SLOTS:
     void guestProfileIsFound()
     {
         Journey journey("profiles-guest");
-        QVERIFY(journey.logIn("admin") && open(journey, "guest_file_model"));
+        QVERIFY(journey.logIn("admin") && openProfileScreen(journey, "guest_file_model"));
         journey.type("Ann\n");
         QVERIFY(journey.waitForTextGone("Kim Minji") && journey.waitForText("P5010005"));
         journey.pressKey("Return");
@@ -100,13 +102,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("cancelLabel")));
         // A colleague's changes to other fields are kept.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const QString theirs = " where id = (select id from guest_base where id_no = 'P5010005')";
-        hotel.run("update guest_link_base set mobile = '13900009999'" + theirs);
+        const QString whereReturningGuest = " where id = (select id from guest_base where id_no = 'P5010005')";
+        hotel.run("update guest_link_base set mobile = '13900009999'" + whereReturningGuest);
         journey.pressKey("Alt+S");
         QTRY_COMPARE(hotel.cell("select prefer_front from guest_prefer p join guest_base b on b.id = p.guest_id where "
                                 "b.id_no = 'P5010005'"),
                      "No nuts");
-        QCOMPARE(hotel.cell("select mobile from guest_link_base" + theirs), "13900009999");
+        QCOMPARE(hotel.cell("select mobile from guest_link_base" + whereReturningGuest), "13900009999");
         QVERIFY(journey.click(journey.uiText("log"))); // the last step is available after saving
         QVERIFY(journey.waitForText("Wishes at the desk"));
         journey.takeScreenshot("wishes");
@@ -126,10 +128,10 @@ private Q_SLOTS:
         journey.takeScreenshot("seen");
     }
 
-    void aGuestBecomesAMember()
+    void guestIsRegisteredAsMember()
     {
         Journey journey("profiles-member");
-        QVERIFY(journey.logIn("admin") && open(journey, "guest_file_model"));
+        QVERIFY(journey.logIn("admin") && openProfileScreen(journey, "guest_file_model"));
         journey.type("Ann\n");
         QVERIFY(journey.waitForTextGone("Kim Minji") && journey.waitForText("P5010005"));
         journey.pressKey("Return");
@@ -148,7 +150,7 @@ private Q_SLOTS:
     void duplicateProfilesAreMerged()
     {
         Journey journey("profiles-merge");
-        QVERIFY(journey.logIn("admin") && open(journey, "guest_file_model"));
+        QVERIFY(journey.logIn("admin") && openProfileScreen(journey, "guest_file_model"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         journey.type("潘北辰\n");
         QVERIFY(journey.waitForText("13900020002"));

@@ -5,7 +5,7 @@ class ReceivablesJourney : public QObject
 {
     Q_OBJECT
 
-    static bool open(Journey &journey, const QString &account)
+    static bool openReceivableAccount(Journey &journey, const QString &account)
     {
         if (!journey.click(journey.uiText("more")) || !journey.click(journey.uiText("ar_manage_model")) ||
             !journey.waitForText("801"))
@@ -16,7 +16,7 @@ class ReceivablesJourney : public QObject
         journey.pressKey("Return");
         return journey.waitForText(journey.uiText("hexiao_lable"));
     }
-    static bool confirm(Journey &journey)
+    static bool confirmDialog(Journey &journey)
     {
         if (!journey.waitForText(journey.uiText("yesLabel")))
             return false;
@@ -24,7 +24,7 @@ class ReceivablesJourney : public QObject
         return journey.waitForTextGone(journey.uiText("yesLabel"));
     }
     // A guest checks out and leaves 600.00 to be paid by another account.
-    static bool checkOutOnAccount(Journey &journey)
+    static bool checkOutToReceivable(Journey &journey)
     {
         if (!journey.openFolio())
             return false;
@@ -41,20 +41,20 @@ class ReceivablesJourney : public QObject
         journey.type("9500\t");
         return journey.waitForText("806"); // the account of the booking centre
     }
-    static QString incomingTransfer(const Journey &journey)
+    static QString bankTransferText(const Journey &journey)
     {
         return journey.uiText("ar_weishenhe") == u"未审核" ? "银行转账" : "Bank Transfer";
     }
-    static bool approveAll(Journey &journey)
+    static bool approveAllEntries(Journey &journey)
     {
         journey.pressKey("Ctrl+A");
         journey.pressKey("Alt+H");
-        return confirm(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe"));
+        return confirmDialog(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe"));
     }
     // Matches the latest payment with the oldest entries. The payment covers only a half of the last matched entry.
-    static bool matchLatestPayment(Journey &journey)
+    static bool writeOffLatestPayment(Journey &journey)
     {
-        if (!journey.click(incomingTransfer(journey)))
+        if (!journey.click(bankTransferText(journey)))
             return false;
         journey.pressKey("Alt+W");
         return journey.waitForText("2500.00") && journey.click(journey.uiText("ar_write_off_oldest"));
@@ -66,7 +66,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("receivables-" + language, language);
-        QVERIFY(checkOutOnAccount(journey));
+        QVERIFY(checkOutToReceivable(journey));
         journey.pressKey("Tab");
         QVERIFY(journey.focusField(journey.uiText("ar_account")));
         const QString company = language == u"zh_CN" ? "青禾软件" : "Green Grain Software";
@@ -76,7 +76,7 @@ private Q_SLOTS:
         journey.type("\n\n\n");
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")) && journey.waitForText("B8;"));
 
-        QVERIFY(journey.click(journey.uiText("home")) && open(journey, "青禾"));
+        QVERIFY(journey.click(journey.uiText("home")) && openReceivableAccount(journey, "青禾"));
         QVERIFY(journey.waitForText("3480.00") && journey.waitForText("807"));
         // The balance and its oldest date are shown, no matter which entries are listed.
         const auto oldestDate = HotelDatabase(journey.folder.filePath("hotel.db"))
@@ -91,7 +91,7 @@ private Q_SLOTS:
         QCOMPARE(journey.visibleTexts().count("600.00"), 3);
         journey.pressKey("Escape");
         QVERIFY(journey.waitForTextGone(journey.uiText("money_colon")));
-        QVERIFY(approveAll(journey));
+        QVERIFY(approveAllEntries(journey));
         journey.pressKey("Alt+O");
         QVERIFY(journey.focusField(journey.uiText("payment_colon")));
         journey.type("9320\t250000\n\n"); // 2500.00, typed without the decimal point
@@ -102,15 +102,15 @@ private Q_SLOTS:
         journey.type("2500");
         journey.takeScreenshot("transfer");
         journey.type("\n\n");
-        QVERIFY(journey.waitForText("980.00") && journey.waitForText(incomingTransfer(journey)));
+        QVERIFY(journey.waitForText("980.00") && journey.waitForText(bankTransferText(journey)));
         journey.pressKey("Ctrl+A");
         journey.pressKey("Alt+H");
         QVERIFY(journey.waitUntil(
             // The payment is displayed as a negative amount.
             [&] { return !journey.visibleTexts().filter(" -2500.00").isEmpty(); }));
-        QVERIFY(confirm(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe")));
+        QVERIFY(confirmDialog(journey) && journey.waitForTextGone(journey.uiText("ar_weishenhe")));
 
-        QVERIFY(matchLatestPayment(journey));
+        QVERIFY(writeOffLatestPayment(journey));
         journey.takeScreenshot("covers");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone("2500.00"));
         QVERIFY(journey.waitForText("500.00"));
@@ -118,14 +118,14 @@ private Q_SLOTS:
         journey.pressKey("Alt+Y");
         QVERIFY(journey.waitForText("2500.00"));
         journey.takeScreenshot("history");
-        QVERIFY(journey.click(journey.uiText("cancel_hex")) && confirm(journey));
+        QVERIFY(journey.click(journey.uiText("cancel_hex")) && confirmDialog(journey));
         QVERIFY(journey.waitForText(journey.uiText("no_hex_note")) && journey.click(journey.uiText("okLabel")));
         journey.pressKey("Alt+W"); // if there are several payments, one must be selected first
         QVERIFY(journey.waitForText(journey.uiText("ar_write_off_choose")));
         journey.pressKey("Space");
         QVERIFY(journey.waitForTextGone(journey.uiText("ar_write_off_choose")));
         journey.pressKey("Escape");
-        QVERIFY(matchLatestPayment(journey));
+        QVERIFY(writeOffLatestPayment(journey));
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone("2500.00"));
 
         journey.pressKey("Ctrl+A");
@@ -144,7 +144,7 @@ private Q_SLOTS:
     void lostTerminalReplyDoesNotChargeTwice()
     {
         Journey journey("receivables-late");
-        QVERIFY(journey.logIn("zhou") && open(journey, "青禾"));
+        QVERIFY(journey.logIn("zhou") && openReceivableAccount(journey, "青禾"));
         QVERIFY(journey.simulateDevice("301", "lose"));
         journey.pressKey("Alt+O");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
@@ -186,13 +186,13 @@ private Q_SLOTS:
     void suspendedAccountRefusesCharges()
     {
         Journey journey("receivables-stopped");
-        QVERIFY(checkOutOnAccount(journey));
+        QVERIFY(checkOutToReceivable(journey));
         HotelDatabase(journey.folder.filePath("hotel.db")).run("update ar_master set sta = 'O' where id = 806");
         journey.type("\n\n\n");
-        const auto isRefused = [&] {
+        const auto isChargeRefused = [&] {
             return !journey.visibleTexts().filter("This AR account is inactive: 806").isEmpty();
         };
-        QVERIFY(journey.waitUntil(isRefused));
+        QVERIFY(journey.waitUntil(isChargeRefused));
         journey.takeScreenshot("refused");
         journey.pressKey("Escape");
         QVERIFY(journey.click(journey.uiText("home")) && journey.click(journey.uiText("more")) &&
@@ -208,14 +208,14 @@ private Q_SLOTS:
     {
         Journey journey("receivables-next");
         QVERIFY(journey.logIn("zhou"));
-        const auto open = [&](const QString &company) {
+        const auto openCompanyAccount = [&](const QString &company) {
             return journey.click(journey.uiText("home")) && journey.click(journey.uiText("more")) &&
                    journey.click(journey.uiText("ar_manage_model")) && journey.click(company) &&
                    journey.click(journey.uiText("ar_open")) && journey.click(journey.uiText("ar_step1_title")) &&
                    journey.click(journey.uiText("modify_label")) && journey.waitForText(journey.uiText("save"));
         };
-        QVERIFY(open("Green Grain Software"));
-        QVERIFY(open("North Shore Machinery"));
+        QVERIFY(openCompanyAccount("Green Grain Software"));
+        QVERIFY(openCompanyAccount("North Shore Machinery"));
         QVERIFY(journey.waitForText("AR-2"));
         QVERIFY(!journey.visibleTexts().contains("青禾软件"));
 

@@ -12,7 +12,7 @@ class ReportsJourney : public QObject
         journey.type(report + "\n");
         return true;
     }
-    static bool fileStartsWith(const Journey &journey, const QString &file, const QByteArray &begin)
+    static bool doesFileStartWith(const Journey &journey, const QString &file, const QByteArray &begin)
     {
         QFile written(journey.folder.filePath(file));
         return QTest::qWaitFor([&] { return written.size() > 100; }, 20000) && written.open(QFile::ReadOnly) &&
@@ -23,32 +23,33 @@ private Q_SLOTS:
     void shiftReportIsPrinted()
     {
         Journey journey("reports");
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
         QVERIFY(journey.logIn("chen"));
         QVERIFY(openReport(journey, "shift") && journey.waitForText(journey.uiText("biz_date_colon")));
         journey.takeScreenshot("question");
         QVERIFY(journey.focusField(journey.uiText("classes_colon")));
         journey.pressKey("Backspace"); // an empty shift selects all shifts of the day
         journey.type("\n");
-        const auto payments =
-            books.cell("select printf('%.2f', sum(pay)) from account join business_day using (biz_date) "
-                       "where create_user = 'CHEN' and arrange_code > '9'");
-        QVERIFY(journey.waitForText("合计 Total") && journey.waitForText(payments.toString()));
+        const auto expectedPayments =
+            hotelDatabase.cell("select printf('%.2f', sum(pay)) from account join business_day using (biz_date) "
+                               "where create_user = 'CHEN' and arrange_code > '9'");
+        QVERIFY(journey.waitForText("合计 Total") && journey.waitForText(expectedPayments.toString()));
         journey.takeScreenshot("shift");
 
         QVERIFY(journey.click(journey.uiText("fit_width")) && journey.waitForTextGone("100%"));
         journey.takeScreenshot("zoomed");
         QVERIFY(journey.click(journey.uiText("print")) && journey.waitForPrintConfirmation());
         QCOMPARE(journey.printedFiles().size(), 1);
-        QVERIFY(fileStartsWith(journey, "prints/" + journey.printedFiles().first(),
-                               "1\n2\n9\n")); // 1 stands for a report, 2 and 9 are the ids of the group and the hotel
+        QVERIFY(
+            doesFileStartWith(journey, "prints/" + journey.printedFiles().first(),
+                              "1\n2\n9\n")); // 1 stands for a report, 2 and 9 are the ids of the group and the hotel
 
         for (const auto &[format, name, begin] :
              {std::tuple("report_as_pdf", "shift.pdf", "%PDF-"), std::tuple("report_as_excel", "shift.xls", "<html")}) {
             QVERIFY(journey.click(journey.uiText("export")) && journey.click(journey.uiText(format)));
             QVERIFY(journey.waitForText("Cashier's Shift." + QString(name).section('.', 1)));
             journey.type(journey.folder.filePath(name) + "\n");
-            QVERIFY(fileStartsWith(journey, name, begin));
+            QVERIFY(doesFileStartWith(journey, name, begin));
         }
     }
 
@@ -75,9 +76,9 @@ private Q_SLOTS:
     void everyReportShowsFirstPage()
     {
         Journey journey("report", "zh_CN");
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
         QVERIFY(journey.logIn("zhou"));
-        for (const auto &row : books.rows("select code, descript, rep_define from report_center order by id")) {
+        for (const auto &row : hotelDatabase.rows("select code, descript, rep_define from report_center order by id")) {
             const auto code = value(row, "code").toString();
             QVERIFY(openReport(journey, value(row, "descript").toString()));
             if (value(row, "rep_define").toString().contains("name=")) {

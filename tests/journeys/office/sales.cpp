@@ -9,19 +9,19 @@ class SalesJourney : public QObject
 
     Journey journey{"sales"};
 
-    bool open(const char *screen)
+    bool openScreen(const char *screen)
     {
         return journey.click(journey.uiText("home")) && journey.click(journey.uiText("more")) &&
                journey.click(journey.uiText(screen));
     }
-    bool fill(const char *caption, const QString &value)
+    bool fillField(const char *caption, const QString &value)
     {
         if (!journey.focusField(journey.uiText(caption)))
             return false;
         journey.type(value + '\t');
         return true;
     }
-    bool showsPartOfText(const QString &part)
+    bool isPartOfTextShown(const QString &part)
     {
         return journey.waitUntil([&] { return !journey.visibleTexts().filter(part).isEmpty(); });
     }
@@ -32,27 +32,27 @@ class SalesJourney : public QObject
     bool startReservation(const QString &rmtype)
     {
         journey.pressKey("Ctrl+R");
-        return journey.focusField(journey.uiText("inlive_days_colon")) && fill("room_type_colon", rmtype);
+        return journey.focusField(journey.uiText("inlive_days_colon")) && fillField("room_type_colon", rmtype);
     }
     // Tab in the last field of the sales codes saves the reservation.
     bool saveReservation(const QString &rmtype, const QString &rooms, const QString &channel)
     {
-        if (!startReservation(rmtype) || !fill("resrv_rooms_colon", rooms))
+        if (!startReservation(rmtype) || !fillField("resrv_rooms_colon", rooms))
             return false;
         journey.pressKey("Alt+2");
-        return fill("res_p_colon", "Ada Brook") && fill("cellphone_colon", "13900011122") &&
-               fill("ditch_colon", channel) && fill("commission_code_colon", "");
+        return fillField("res_p_colon", "Ada Brook") && fillField("cellphone_colon", "13900011122") &&
+               fillField("ditch_colon", channel) && fillField("commission_code_colon", "");
     }
 
 private Q_SLOTS:
     void budgetIsComparedWithRevenue()
     {
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
-        QVERIFY(journey.logIn("admin") && open("budget") && journey.waitForText("6480000.00"));
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        QVERIFY(journey.logIn("admin") && openScreen("budget") && journey.waitForText("6480000.00"));
         const int month = QDate::currentDate().month();
         for (int i = 1; i < month; ++i)
             journey.pressKey("Right");
-        books.run("delete from budget");
+        hotelDatabase.run("delete from budget");
         journey.pressKey("F5");
         QVERIFY(journey.waitForTextGone("6480000.00"));
         journey.type("x\n");
@@ -79,9 +79,10 @@ private Q_SLOTS:
         journey.type("budget\n");
         QVERIFY(journey.waitForText(journey.uiText("arg_input_win")));
         journey.type(QDate::currentDate().toString("yyyyMMdd") + '\n'); // yesterday may belong to the previous month
-        const auto sold = books.cell("select printf('%.2f', total(charge)) from revenue, business_day where ta_code = "
-                                     "'1000' and day between date(biz_date, 'start of month') and date(biz_date)");
-        QVERIFY(journey.waitForText("500000.00") && journey.waitForText(sold.toString()));
+        const auto soldAmount =
+            hotelDatabase.cell("select printf('%.2f', total(charge)) from revenue, business_day where ta_code = "
+                               "'1000' and day between date(biz_date, 'start of month') and date(biz_date)");
+        QVERIFY(journey.waitForText("500000.00") && journey.waitForText(soldAmount.toString()));
         journey.takeScreenshot("compared");
     }
 
@@ -90,7 +91,7 @@ private Q_SLOTS:
         QVERIFY(journey.logOutAndLogIn("admin"));
         journey.pressKey("F4");
         QVERIFY(journey.click(journey.uiText("availability_limits")) && journey.click(journey.uiText("add_label")));
-        QVERIFY(fill("room_type", "AC") && fill("super_res", "1") && confirmDialog());
+        QVERIFY(fillField("room_type", "AC") && fillField("super_res", "1") && confirmDialog());
         QVERIFY(journey.waitForText("100.00%"));
         journey.takeScreenshot("limit");
         QVERIFY(journey.logOutAndLogIn("lin") && saveReservation("AC", "2", "PHO") &&
@@ -102,7 +103,7 @@ private Q_SLOTS:
 
     void activityQuotaLimitsReservations()
     {
-        QVERIFY(journey.logOutAndLogIn("admin") && open("simple_m_active"));
+        QVERIFY(journey.logOutAndLogIn("admin") && openScreen("simple_m_active"));
         QVERIFY(journey.click("LAKE") && journey.click(journey.uiText("quota_of_hotel")));
         QVERIFY(journey.waitForText(journey.uiText("please_sign_up_act")) && journey.click(journey.uiText("okLabel")));
         QVERIFY(journey.click("LAKE") && journey.click(journey.uiText("enroll")));
@@ -110,7 +111,7 @@ private Q_SLOTS:
                 journey.click(journey.uiText("yesLabel")));
         QVERIFY(journey.waitForTextGone(journey.uiText("quota_sign_up_question")));
         QVERIFY(journey.click("LAKE") && journey.click(journey.uiText("quota_of_hotel")));
-        QVERIFY(journey.click(journey.uiText("add_label")) && fill("rates_room_types", "SK,DK"));
+        QVERIFY(journey.click(journey.uiText("add_label")) && fillField("rates_room_types", "SK,DK"));
         journey.type("\t\t40\t");
         QVERIFY(journey.click(journey.uiText("okLabel")));
         // 3 to 18 of the 60 rooms are allowed.
@@ -121,18 +122,18 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
                 journey.waitForText(journey.uiText("online_none_question")));
         QVERIFY(journey.click(journey.uiText("yesLabel")) && journey.waitForTextGone(journey.uiText("okLabel")) &&
-                showsPartOfText("\u00a09"));
+                isPartOfTextShown("\u00a09"));
         journey.takeScreenshot("quota");
         // The calendar accepts only room types with a quota.
-        QVERIFY(fill("room_type", "SU") && journey.waitForCodeRejected("SU"));
+        QVERIFY(fillField("room_type", "SU") && journey.waitForCodeRejected("SU"));
     }
 
     void soldOutAllotmentBlocksReservation()
     {
-        QVERIFY(journey.logOutAndLogIn("admin") && open("saleschannel"));
+        QVERIFY(journey.logOutAndLogIn("admin") && openScreen("saleschannel"));
         journey.type("OTA\t");
         QVERIFY(journey.click(journey.uiText("allotment_set")) && journey.waitForText(journey.uiText("okLabel")));
-        QVERIFY(journey.click(journey.uiText("allotment_rate_codes")) && fill("rates_room_types", "SK"));
+        QVERIFY(journey.click(journey.uiText("allotment_rate_codes")) && fillField("rates_room_types", "SK"));
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
                 journey.waitForText(journey.uiText("online_none_question")));
         QVERIFY(journey.click(journey.uiText("noLabel")) && journey.focusField(journey.uiText("rates_room_types")));
@@ -143,7 +144,7 @@ private Q_SLOTS:
         QVERIFY(journey.logOutAndLogIn("lin") && saveReservation("SK", "1", "OTA") &&
                 journey.waitForText(journey.uiText("deposit_take")));
         QVERIFY(journey.logOutAndLogIn("lin") && saveReservation("SK", "1", "OTA"));
-        QVERIFY(showsPartOfText("The allotment of the channel is sold: OTA"));
+        QVERIFY(isPartOfTextShown("The allotment of the channel is sold: OTA"));
         journey.takeScreenshot("sold");
     }
 };

@@ -7,7 +7,7 @@ class SettingsJourney : public QObject
 {
     Q_OBJECT
 
-    static bool openCodes(Journey &journey, const QString &catalogue)
+    static bool openCodeCatalogue(Journey &journey, const QString &catalogue)
     {
         return journey.click(journey.uiText("more")) && journey.click(journey.uiText("system_set")) &&
                journey.click(journey.uiText(catalogue));
@@ -18,11 +18,11 @@ private Q_SLOTS:
     void newRoomsCanBeSold()
     {
         QFETCH(QString, language);
-        Journey journey("settings", language), desk("settings-desk", journey);
-        HotelDatabase books(journey.folder.filePath("hotel.db"));
-        books.run("update sys_option set set_value = '1' where item = 'message_cycle'");
-        QVERIFY(desk.logIn("lin") && journey.logIn("admin"));
-        QVERIFY(openCodes(journey, "catalogue_floor"));
+        Journey journey("settings", language), frontDesk("settings-desk", journey);
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        hotelDatabase.run("update sys_option set set_value = '1' where item = 'message_cycle'");
+        QVERIFY(frontDesk.logIn("lin") && journey.logIn("admin"));
+        QVERIFY(openCodeCatalogue(journey, "catalogue_floor"));
         QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("9\tNinth\tNinth");
         journey.pressKey("Alt+S");
@@ -30,13 +30,15 @@ private Q_SLOTS:
 
         // Fields that a colleague has changed are kept.
         QVERIFY(journey.click("Ninth") && journey.click(journey.uiText("modify_label")));
-        books.run("update room_floor set picture = 'ninth.png' where code = '9'");
+        hotelDatabase.run("update room_floor set picture = 'ninth.png' where code = '9'");
         journey.type("\t\t3");
         journey.pressKey("Alt+S");
         QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")));
-        QCOMPARE(books.cell("select picture || list_order from room_floor where code = '9'").toString(), "ninth.png3");
+        QCOMPARE(hotelDatabase.cell("select picture || list_order from room_floor where code = '9'").toString(),
+                 "ninth.png3");
 
-        books.run("update room_type set is_group = 'T', descript_short = 'Suite of the group' where code = 'SU'");
+        hotelDatabase.run(
+            "update room_type set is_group = 'T', descript_short = 'Suite of the group' where code = 'SU'");
         QVERIFY(journey.click(journey.uiText("catalogue_room_type")) && journey.click("SU"));
         QVERIFY(journey.waitForText("Suite of the group") &&
                 journey.waitForTextGone(journey.uiText("catalogue_of_group")));
@@ -65,32 +67,33 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("catalogue_stop")) && journey.waitForText(journey.uiText("start_use")));
 
         // The front desk uses the new codes at once.
-        desk.pressKey("F6");
-        QTRY_VERIFY_WITH_TIMEOUT(!desk.visibleTexts().filter(QRegularExpression("^80\\D")).isEmpty(),
+        frontDesk.pressKey("F6");
+        QTRY_VERIFY_WITH_TIMEOUT(!frontDesk.visibleTexts().filter(QRegularExpression("^80\\D")).isEmpty(),
                                  60000); // the hotel had 60 rooms before
-        desk.takeScreenshot("board-" + language);
-        desk.pressKey("Ctrl+W");
-        QVERIFY(desk.focusField(desk.uiText("room_type_colon")));
-        desk.type("LOFT");
-        QVERIFY(desk.waitForText(desk.uiText("sellable")));
-        desk.type("\t");
-        QVERIFY(desk.waitForText("901"));
-        desk.pressKey("Down");
-        desk.type("\n");
-        QVERIFY(desk.focusField(desk.uiText("name_colon")));
-        desk.type("Nora Loft\t");
-        QVERIFY(desk.focusField(desk.uiText("card_no_type_colon")));
-        desk.type("02\tP7001299\t");
-        QVERIFY(desk.focusField(desk.uiText("nationality_colon")));
-        desk.type("GB\t");
-        QVERIFY(desk.focusField(desk.uiText("commission_code_colon")) && desk.waitForText("520.00"));
-        desk.takeScreenshot("sold-" + language);
-        desk.pressKey("Tab");
-        QVERIFY(desk.waitForText(desk.uiText("deposit_take")) && desk.focusField(desk.uiText("money_colon")));
-        desk.pressKey("Shift+Tab");
-        desk.type("9");
-        QVERIFY(desk.waitForText("9100") && desk.waitForTextGone("9300"));
-        desk.takeScreenshot("payment-" + language);
+        frontDesk.takeScreenshot("board-" + language);
+        frontDesk.pressKey("Ctrl+W");
+        QVERIFY(frontDesk.focusField(frontDesk.uiText("room_type_colon")));
+        frontDesk.type("LOFT");
+        QVERIFY(frontDesk.waitForText(frontDesk.uiText("sellable")));
+        frontDesk.type("\t");
+        QVERIFY(frontDesk.waitForText("901"));
+        frontDesk.pressKey("Down");
+        frontDesk.type("\n");
+        QVERIFY(frontDesk.focusField(frontDesk.uiText("name_colon")));
+        frontDesk.type("Nora Loft\t");
+        QVERIFY(frontDesk.focusField(frontDesk.uiText("card_no_type_colon")));
+        frontDesk.type("02\tP7001299\t");
+        QVERIFY(frontDesk.focusField(frontDesk.uiText("nationality_colon")));
+        frontDesk.type("GB\t");
+        QVERIFY(frontDesk.focusField(frontDesk.uiText("commission_code_colon")) && frontDesk.waitForText("520.00"));
+        frontDesk.takeScreenshot("sold-" + language);
+        frontDesk.pressKey("Tab");
+        QVERIFY(frontDesk.waitForText(frontDesk.uiText("deposit_take")) &&
+                frontDesk.focusField(frontDesk.uiText("money_colon")));
+        frontDesk.pressKey("Shift+Tab");
+        frontDesk.type("9");
+        QVERIFY(frontDesk.waitForText("9100") && frontDesk.waitForTextGone("9300"));
+        frontDesk.takeScreenshot("payment-" + language);
     }
 };
 

@@ -4,7 +4,7 @@ class UsersJourney : public QObject
 {
     Q_OBJECT
 
-    static bool open(Journey &journey, const QString &command)
+    static bool openSettingsTab(Journey &journey, const QString &command)
     {
         return journey.click(journey.uiText("more")) && journey.click(journey.uiText(command));
     }
@@ -23,8 +23,8 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("users-" + language, language);
         journey.setOption("system/message_cycle", "1");
-        Journey desk("users-desk-" + language, journey);
-        QVERIFY(journey.logIn("admin") && open(journey, "house_keep_to_auth") && journey.waitForText("LIN"));
+        Journey cashierDesk("users-desk-" + language, journey);
+        QVERIFY(journey.logIn("admin") && openSettingsTab(journey, "house_keep_to_auth") && journey.waitForText("LIN"));
         QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("han\tHan Yu\t\tFIN\tCASHIER\t");
         QVERIFY(journey.waitForText("SUPER")); // the list of roles is displayed
@@ -35,9 +35,10 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")) && journey.waitForText("HAN"));
 
         // An action without permission is rejected until the user gets the right.
-        QVERIFY(desk.logIn("han") && open(desk, "system_set") && desk.waitForText(desk.uiText("okLabel")));
-        desk.takeScreenshot("refused");
-        QVERIFY(desk.click(desk.uiText("okLabel")));
+        QVERIFY(cashierDesk.logIn("han") && openSettingsTab(cashierDesk, "system_set") &&
+                cashierDesk.waitForText(cashierDesk.uiText("okLabel")));
+        cashierDesk.takeScreenshot("refused");
+        QVERIFY(cashierDesk.click(cashierDesk.uiText("okLabel")));
         QVERIFY(journey.click("HAN") && journey.click(journey.uiText("users_rights")));
         QVERIFY(journey.waitForText(journey.uiText("users_rights_reset")));
         for (const auto *key : {"Space", "Escape"})
@@ -52,12 +53,13 @@ private Q_SLOTS:
         journey.takeScreenshot("rights");
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
                 journey.waitForTextGone(journey.uiText("users_rights_reset")));
-        desk.restart();
-        QVERIFY(desk.logIn("han") && open(desk, "system_set") && desk.click(desk.uiText("settings_workstation")));
+        cashierDesk.restart();
+        QVERIFY(cashierDesk.logIn("han") && openSettingsTab(cashierDesk, "system_set") &&
+                cashierDesk.click(cashierDesk.uiText("settings_workstation")));
 
         // The user copies a setting from the other workstation. Both have the same name, because they run on one
         // machine.
-        QVERIFY(journey.click(journey.uiText("quit")) && open(journey, "system_set"));
+        QVERIFY(journey.click(journey.uiText("quit")) && openSettingsTab(journey, "system_set"));
         QVERIFY(journey.click(journey.uiText("settings_workstation")) && openSetting(journey, "setting_of_fuzhu"));
         journey.type("desk-2:2100\t");
         QVERIFY(journey.waitForText("FO01"));
@@ -65,17 +67,17 @@ private Q_SLOTS:
             journey.pressKey(key);
         journey.takeScreenshot("offer");
         QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")) && journey.waitForText("desk-2:2100"));
-        QVERIFY(desk.answerNotice(desk.uiText("yesLabel")));
-        desk.takeScreenshot("offered");
-        desk.pressKey("F5");
-        QVERIFY(desk.waitForText("desk-2:2100"));
+        QVERIFY(cashierDesk.answerNotice(cashierDesk.uiText("yesLabel")));
+        cashierDesk.takeScreenshot("offered");
+        cashierDesk.pressKey("F5");
+        QVERIFY(cashierDesk.waitForText("desk-2:2100"));
     }
 
     void hotelOptionsAreChanged()
     {
         Journey journey("users-hotel");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        QVERIFY(journey.logIn("admin") && open(journey, "system_set") &&
+        QVERIFY(journey.logIn("admin") && openSettingsTab(journey, "system_set") &&
                 journey.click(journey.uiText("settings_options")));
         QVERIFY(journey.click("business_accnt"));
         journey.pressKey("Return");
@@ -108,7 +110,7 @@ private Q_SLOTS:
     void billsArePrintedWithoutGateway()
     {
         Journey journey("users-printer");
-        QVERIFY(journey.logIn("admin") && open(journey, "system_set"));
+        QVERIFY(journey.logIn("admin") && openSettingsTab(journey, "system_set"));
         QVERIFY(journey.click(journey.uiText("settings_workstation")) && openSetting(journey, "setting_of_printing"));
         journey.pressKey("Down");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText(journey.uiText("setting_by_program")));
