@@ -99,7 +99,7 @@ private:
     ElidedLabel *const notes;
 };
 
-QPushButton *button(const char *text, const QKeySequence &keys)
+QPushButton *createShortcutButton(const char *text, const QKeySequence &keys)
 {
     auto *button = new QPushButton;
     setText(button, text);
