@@ -449,7 +449,7 @@ private Q_SLOTS:
             openForm(DataUtil::generateInitFMasterDto());
             typeName(typed);
             person().mobile = "13800002222";
-            Q_EMIT scanner->documentScanned(document(read, "P200"));
+            Q_EMIT scanner->documentScanned(makeDocument(read, "P200"));
             QTRY_VERIFY(visibleButton("add_one_house"));
             removeScanNotice();
             QVERIFY(answerAndCheckSave("yesLabel"));
@@ -535,7 +535,7 @@ private Q_SLOTS:
                                                   {"BERG BEN", "add_one_house", "Lake Tours, BERG BEN"}}) {
             openForm(makeStay(StaySta::RESERVED.data(), "Lake Tours", ""), options);
             auto *question = TheAlert::show("Under this name?");
-            Q_EMIT scanner->documentScanned(document(name, "P200"));
+            Q_EMIT scanner->documentScanned(makeDocument(name, "P200"));
             auto busy = TypeAhead::pauseInput(form.get());
             question->dismiss();
             guests->keepNamedGuests();
