@@ -105,6 +105,43 @@ private Q_SLOTS:
                          {id.toDouble()}); // frees one of the last reservations for other tests
     }
 
+    // The reply is lost, and the user closes the form before the program knows the outcome.
+    void guestInReservedRoomReplacesBooker()
+    {
+        QWidget desk;
+        desk.show();
+        const auto reserved = hotel->store
+                                  .rows("select m.id, m.rsv_id, rmno from master_base m join room_now on code = rmno "
+                                        "where m.sta = 'R' and m.id = m.master_id and occ_sta = 'V' order by arr desc")
+                                  .value(0);
+        ResrvListDto room;
+        room.id = value(reserved, "id").toDouble();
+        room.rmno = value(reserved, "rmno").toString();
+        hotel->store.run("update master_guest set name = 'Ann Booker', id_no = 'B100' where id = ?",
+                         {room.id.toDouble()});
+        auto guest = walkIn("Ida Falk");
+        guest.masterBase.rmno = room.rmno;
+        guest.masterGuest.idNo = "P200";
+        simulateFailure(*hotel, "arrangeAndCheckIn", "cut");
+        simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
+        auto *save = new StaySave(guest, {});
+        save->sendRequest = [=](const auto &...answers) {
+            StayDesk::assignRoomAndCheckIn(guest, room, "Ann Booker", {}, answers...);
+        };
+        QSignalSpy failed(save, &StaySave::failed);
+        save->start();
+        QTRY_COMPARE(failed.size(), 1);
+        delete save;
+        QVERIFY(press(desk, "close_label"));
+        QTRY_COMPARE(hotel->store.cell("select sta || name || id_no from master_base join master_guest using (id) "
+                                       "where id = ?",
+                                       {room.id.toDouble()}),
+                     "IIda FalkP200");
+        QTRY_VERIFY(PendingRequest::find("stay " + guest.serialVersionUID.toString())->isDone);
+        // Frees one of the last reservations for other tests.
+        hotel->store.run("update master_base set sta = 'R', is_send = 'F' where id = ?", {room.id.toDouble()});
+    }
+
     // Two users add the same guest to a room.
     void sharerAddedTwiceIsSavedOnce()
     {

@@ -6,10 +6,13 @@
 #include "hotel/guest/guest_identity.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/rate/rate_kind.h"
+#include "hotel/staff/session.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay_desk.h"
+#include "hotel/stay/stay_service.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
+#include "remote/call_context.h"
 
 namespace {
 
@@ -242,4 +245,14 @@ FMasterDto RegisteredGuests::withGuestData(FMasterDto stay, const FMasterDto &ed
         base.remark = edited.masterBase.remark;
     MasterUtil::prepareData(stay);
     return stay;
+}
+
+void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,
+                                     const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+{
+    const auto update = [=](const std::optional<FMasterDto> &current) {
+        FMasterFacadeService::updateMaster({}, withGuestData(current.value_or(checkedIn), edited, booker), saved,
+                                           failed);
+    };
+    StayDesk::load(checkedIn.masterBase.id, false, {UserManager::sessionContext(), inCallContext(update)}, failed);
 }

@@ -3,6 +3,7 @@
 #include "device/scan.h"
 #include "hotel/police/police.h"
 #include "hotel/stay/stay_query.h"
+#include "remote/fault.h"
 
 struct FMasterDto;
 
@@ -36,5 +37,8 @@ const FMasterDto &addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const
 // replaces the booker's data in the room's stay with the guest's data.
 ResrvListDto makeReservedRoom(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &edited);
 FMasterDto withGuestData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
+// Loads the stay `checkedIn`, and saves it with the guest's data.
+void saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,
+                   const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 
 } // namespace RegisteredGuests

@@ -75,8 +75,13 @@ void quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, con
 // Checks in several rooms with one call. If the reply gets lost and the user sells a room again, it isn't checked in
 // twice. `saved` is called for each stay, which is unchanged except for its new id.
 void quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
-void assignRoomAndCheckIn(const FMasterDto &guest, const ResrvListDto &room, const Callback<FMasterDto> &saved,
-                          const Callback<Fault> &failed);
+// Checks a guest into the reserved room `room`. After that, its stay still has the data of the person `booker`, who has
+// booked it. `saveGuest` must replace that data, and then call `saved`. Until then, the check-in counts as pending.
+using SaveGuest = std::function<void(const FMasterDto &checkedIn, const Callback<FMasterDto> &saved)>;
+void assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, const QString &booker, const SaveGuest &saveGuest,
+                          const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
+// Returns the booker's name if `guest` is the stored record of such a check-in.
+std::optional<QString> bookerOfRoom(const FMasterDto &guest);
 
 // Finds the stay that was created by a check-in whose reply got lost.
 void findSentCheckIn(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,

@@ -4,6 +4,7 @@
 #include "base/text/language.h"
 #include "hotel/calls/common_service.h"
 #include "hotel/calls/send_once.h"
+#include "hotel/police/registered_guests.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_lists.h"
@@ -102,6 +103,18 @@ void findStayInRoom(const QString &rmno, Test isExpected, const Found &found, co
                                                      found(existing && isExpected(*existing) ? existing : std::nullopt);
                                                  }},
                                                 failed);
+}
+
+// Whether `existing` is the stay that the check-in of `guest` has created. For a reserved room, compares ids, because
+// the stay may still have the name of the person who has booked it.
+bool isResultOfCheckIn(const FMasterDto &existing, const FMasterDto &guest)
+{
+    const auto reservedRoom = value(guest.value, "reservedRoom");
+    if (!reservedRoom.isValid())
+        return isSamePerson(existing, guest);
+    const auto room = toRecord<ResrvListDto>(reservedRoom);
+    const auto &base = existing.masterBase;
+    return room.id > 0 ? base.id == room.id : room.rsvId > 0 && base.rsvId == room.rsvId;
 }
 
 QString checkInSubject(const FMasterDto &stay) { return SubjectPrefix::CheckIn + stay.serialVersionUID.toString(); }
@@ -516,26 +529,36 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
     ::quickCheckIn(walkIns, false, saved, failed);
 }
 
-void StayDesk::assignRoomAndCheckIn(const FMasterDto &guest, const ResrvListDto &room,
-                                    const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+void StayDesk::assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, const QString &booker,
+                                    const SaveGuest &saveGuest, const Callback<FMasterDto> &saved,
+                                    const Callback<Fault> &failed)
 {
+    auto *login = UserManager::sessionContext();
+    guest.value = QVariantMap{{"reservedRoom", QVariant::fromValue(room)}, {"booker", booker}};
+    guest.valueMap = room.valueMap;
     auto once = checkIn(guest);
-    once.send = [room](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
-        FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply(requestDone, requestFailed),
+    once.send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
+        const auto finish = [=](const FMasterDto &checkedIn) { saveGuest(checkedIn, requestDone); };
+        FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply({login, finish}, requestFailed),
                                                 requestFailed);
     };
-    // Compares ids, not names: on the server, the stay may still have the name of the person who has booked it.
-    once.findOnServer = [room](const PendingRequest &, const Found &found, const Callback<Fault> &searchFailed) {
-        const auto isExpected = [room](const FMasterDto &existing) {
-            const auto &base = existing.masterBase;
-            return room.id > 0 ? base.id == room.id : room.rsvId > 0 && base.rsvId == room.rsvId;
+    once.findOnServer = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &searchFailed) {
+        const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
+        const auto finish = [=](const std::optional<FMasterDto> &existing) {
+            existing ? saveGuest(*existing, reportFound) : found({});
         };
-        findStayInRoom(room.rmno, isExpected, found, searchFailed);
+        findSentCheckIn(sent, {login, finish}, searchFailed);
     };
     once.updateExisting = [](const FMasterDto &existing, const Callback<FMasterDto> &updated, const Callback<Fault> &) {
         updated(existing);
     };
     once(saved, failed);
+}
+
+std::optional<QString> StayDesk::bookerOfRoom(const FMasterDto &guest)
+{
+    const auto booker = value(guest.value, "booker");
+    return booker.isValid() ? std::optional(booker.toString()) : std::nullopt;
 }
 
 void StayDesk::findSentCheckIn(const PendingRequest &sent, const Callback<std::optional<FMasterDto>> &found,
@@ -556,7 +579,7 @@ void StayDesk::findSentCheckIn(const PendingRequest &sent, const Callback<std::o
                                                     {UserManager::sessionContext(), checkAllSaved}, failed);
     }
     findStayInRoom(
-        stay.masterBase.rmno, [stay](const FMasterDto &existing) { return isSamePerson(existing, stay); }, found,
+        stay.masterBase.rmno, [stay](const FMasterDto &existing) { return isResultOfCheckIn(existing, stay); }, found,
         failed);
 }
 
@@ -567,8 +590,12 @@ void StayDesk::findUnreportedCheckIn(const FMasterDto &edited,
     const auto sent = edited.isNew() ? PendingRequest::find(checkInSubject(edited)) : std::nullopt;
     if (!sent || !sent->isDone || !sent->isFoundOnServer())
         return found({}, edited);
+    const auto booker = bookerOfRoom(toRecord<FMasterDto>(sent->what));
     const auto returnEdits = [=](const std::optional<FMasterDto> &existing) {
-        found(existing, existing ? matchServerGuests(*existing, edited) : edited);
+        if (!existing)
+            return found({}, edited);
+        found(existing, booker ? RegisteredGuests::withGuestData(*existing, edited, *booker)
+                               : matchServerGuests(*existing, edited));
     };
     findSentCheckIn(*sent, {UserManager::sessionContext(), returnEdits}, failed);
 }

@@ -100,12 +100,7 @@ void saveRegisteredGuest(const FMasterDto &checkedInStay, const FMasterDto &ente
                         .cancelLabel = Language::text("close_label"),
                         .yesLabel = Language::text("try_again")});
     };
-    const Callback<Fault> failed{login, offerRetry};
-    const auto updateStay = [=](const std::optional<FMasterDto> &current) {
-        const auto stay = RegisteredGuests::withGuestData(current.value_or(checkedInStay), enteredStay, booker);
-        FMasterFacadeService::updateMaster({}, stay, saved, failed);
-    };
-    StayDesk::load(checkedInStay.masterBase.id, false, {login, updateStay}, failed);
+    RegisteredGuests::saveGuestData(checkedInStay, enteredStay, booker, saved, {login, offerRetry});
 }
 
 } // namespace
@@ -648,11 +643,13 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
     save->sendRequest = [typed = *stay, booker = value(line, "name").toString(),
                          room = RegisteredGuests::makeReservedRoom(line, guest, *stay)](
                             const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-        const auto updateGuest = [=](const FMasterDto &checkedIn) {
-            const auto save = [=](const FMasterDto &typed) { saveRegisteredGuest(checkedIn, typed, booker, saved); };
-            fetchLatinNames(typed, {UserManager::sessionContext(), save});
+        const auto checkIn = [=](const FMasterDto &guest) {
+            const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
+                saveRegisteredGuest(checkedIn, guest, booker, guestSaved);
+            };
+            StayDesk::assignRoomAndCheckIn(guest, room, booker, saveGuest, saved, failed);
         };
-        StayDesk::assignRoomAndCheckIn(typed, room, {UserManager::sessionContext(), updateGuest}, failed);
+        fetchLatinNames(typed, {UserManager::sessionContext(), checkIn});
     };
     startSave(save);
 }

@@ -1,9 +1,12 @@
 #include "screens/stay/saving/unanswered_check_ins.h"
 
 #include "app/unanswered_requests.h"
+#include "app/window/notice_bar.h"
 #include "app/window/tray.h"
+#include "base/text/language.h"
 #include "hotel/calls/pending_task.h"
 #include "hotel/guest/face_match.h"
+#include "hotel/police/registered_guests.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
 #include "remote/call_context.h"
@@ -47,10 +50,12 @@ static void checkCheckInLater(const Fault &fault)
 }
 
 // If the program has ended since the check-in was sent, puts its form back into the tray, so that the user can try
-// again.
+// again. The check-in of a reserved room has no form of its own: it begins with the list of registered guests.
 static void restoreFormInTray(const PendingRequest &sent)
 {
     auto stay = toRecord<FMasterDto>(sent.what);
+    if (StayDesk::bookerOfRoom(stay))
+        return;
     stay.isTray = true;
     auto &tray = TrayManager::getInstance();
     if (isRoomCheckIn(sent) && sent.program != QCoreApplication::applicationPid() &&
@@ -60,6 +65,25 @@ static void restoreFormInTray(const PendingRequest &sent)
                       .currentStep = stay.selectedStepName,
                       .label = stay.masterBase.rmno,
                       .isSaved = false});
+}
+
+// If the guest has taken a reserved room, replaces the data of the person who has booked it, and then calls `proceed`.
+static void saveGuestOfReservedRoom(const FMasterDto &guest, const FMasterDto &serverStay,
+                                    const Callback<FMasterDto> &proceed, const Callback<> &retryLater)
+{
+    const auto booker = StayDesk::bookerOfRoom(guest);
+    if (!booker)
+        return proceed(serverStay);
+    const auto handleFault = [=](const Fault &fault) {
+        if (fault.kind != Fault::Business)
+            return retryLater();
+        const auto text = LanguageUtil::getMessage(Language::text("police_guest_not_saved"), serverStay.masterBase.rmno,
+                                                   guest.masterGuest.name);
+        NoticeBar::showNotice("guest not saved " + serverStay.masterBase.rmno, text + u'\n' + faultText(fault));
+        proceed(serverStay);
+    };
+    const IgnoreFailures background;
+    RegisteredGuests::saveGuestData(serverStay, guest, *booker, proceed, {UserManager::sessionContext(), handleFault});
 }
 
 static void checkCheckIn(const PendingRequest &sent)
@@ -72,6 +96,21 @@ static void checkCheckIn(const PendingRequest &sent)
     if (!isPending() || !isCheckIn(sent))
         return;
     const auto checkAgain = [sent] { checkCheckInLater(sent.pendingFault()); };
+    auto *login = UserManager::sessionContext();
+    const auto stay = toRecord<FMasterDto>(sent.what);
+    const auto finish = [=](const FMasterDto &serverStay) {
+        NamelessRooms::showNotice(serverStay);
+        auto before = stay;
+        before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
+        if (isWholeRoom)
+            TrayManager::getInstance().removeTray(stay.serialVersionUID);
+        // Guests who were only reserved weren't reported to the police yet.
+        const bool isNew = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
+        FaceMatch::linkScanToStay(stay, serverStay.masterBase.id);
+        StayFollowUp{.isUserBusy = true, .isKnownToPolice = stay.valueMap.contains("pglIdStr")}.run(
+            isNew ? FMasterDto() : before, serverStay);
+        sent.markDoneWithoutReply();
+    };
     const auto handleStay = [=](const std::optional<FMasterDto> &serverStay) {
         if (!isPending())
             return;
@@ -83,20 +122,8 @@ static void checkCheckIn(const PendingRequest &sent)
             restoreFormInTray(sent);
             return UnansweredRequests::showNotice(sent);
         }
-        NamelessRooms::showNotice(*serverStay);
-        const auto stay = toRecord<FMasterDto>(sent.what);
-        auto before = stay;
-        before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
-        if (isWholeRoom)
-            TrayManager::getInstance().removeTray(stay.serialVersionUID);
-        // Guests who were only reserved weren't reported to the police yet.
-        const bool isNew = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
-        FaceMatch::linkScanToStay(stay, serverStay->masterBase.id);
-        StayFollowUp{.isUserBusy = true, .isKnownToPolice = stay.valueMap.contains("pglIdStr")}.run(
-            isNew ? FMasterDto() : before, *serverStay);
-        sent.markDoneWithoutReply();
+        saveGuestOfReservedRoom(stay, *serverStay, {login, finish}, {login, checkAgain});
     };
-    auto *login = UserManager::sessionContext();
     const IgnoreFailures quiet;
     StayDesk::findSentCheckIn(sent, {login, handleStay}, {login, [checkAgain](const Fault &) { checkAgain(); }});
 }
