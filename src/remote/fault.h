@@ -27,8 +27,7 @@ struct Fault
     QString destination;
     QString operation;
     bool isReadOnly = false; // neither this call nor earlier calls of the same action change data
-    // Asks the server whether it has executed the request. If it hasn't, and the request can no longer arrive, sends it
-    // again.
+    // Tries again. A request that must not be executed twice is only searched on the server: see SendOnce.
     Callback<> retry;
     // Set if this request must wait for an earlier one that was lost. Resends the earlier request first, then this one.
     Callback<> resendEarlierAndRetry;

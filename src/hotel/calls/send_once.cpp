@@ -5,7 +5,7 @@ SendDecision decideSending(const PendingRequest &request, const std::optional<Pe
 {
     if (!earlier)
         return SendDecision::Send;
-    if (earlier->isSameRequest(request))
+    if (earlier->isSameRequest(request)) // the user tries again in the same form
         return earlier->isDone && canUpdate ? SendDecision::ReportEarlier : SendDecision::FindResult;
     if (earlier->isDone && canUpdate)
         return SendDecision::Send;

@@ -15,7 +15,8 @@
 using FetchCandidates =
     std::function<void(const PendingRequest &sent, const Callback<QVariantList> &rows, const Callback<Fault> &failed)>;
 
-// What SendOnce does with a new request, depending on the earlier request that is stored for the same subject.
+// What SendOnce does when it is called, depending on the earlier request that is stored for the same subject. Only the
+// first two values send the new request immediately.
 enum class SendDecision {
     Send,                  // the earlier request doesn't matter any more, or there is none
     ArchiveEarlierAndSend, // the server has the earlier request, but its reply was lost; keeps a copy of it
@@ -28,11 +29,18 @@ enum class SendDecision {
 SendDecision decideSending(const PendingRequest &request, const std::optional<PendingRequest> &earlier, bool hasClaim,
                            bool canUpdate);
 
-// Sends a request that the server must process only once, such as a check-in or a payment.
-// If the reply gets lost, or the user tries again, the program first searches the server for the result:
-// - If the result is found, nothing is sent again.
-// - If not, the request may still be in transit. Until it can't arrive any more, no other request is sent for the same
-//   subject. After that, the user decides whether to send it again.
+// Sends a request that the server must process only once, such as a check-in or a payment. If the reply gets lost, a
+// payment is only sent again after these steps:
+// 1. The program searches the server for the payment. If it is found, `done` is called as if the reply had arrived.
+// 2. If not, the payment may still be in transit. `reportFault` receives a fault whose `retry` only searches again. For
+//    two minutes after the connection was closed (PendingRequest::mayBeInTransit), no other request is sent for the
+//    same subject.
+// 3. After that, if the payment is still missing, PendingRequest::isSafeToResend is true for the fault, and the message
+//    also offers to send the payment again. If the user accepts, the stored request is discarded, and this object is
+//    called again. It then finds no earlier request, and sends. Only CardPayments does this without asking, because
+//    the card was already charged.
+// If the user closes the message and enters the payment again, the search comes first, too: see decideSending().
+//
 // `Answer` is the type of the result, such as the id of the new record. Set `request` and `send`, and either
 // `findOnServer` or `fetchCandidates`. Then call the object to send the request.
 template <class Answer>
