@@ -119,7 +119,7 @@ private Q_SLOTS:
         room.rmno = value(reserved, "rmno").toString();
         hotel->store.run("update master_guest set name = 'Ann Booker', id_no = 'B100' where id = ?",
                          {room.id.toDouble()});
-        auto guest = walkIn("Ida Falk");
+        auto guest = makeWalkIn("Ida Falk");
         guest.masterBase.rmno = room.rmno;
         guest.masterGuest.idNo = "P200";
         simulateFailure(*hotel, "arrangeAndCheckIn", "cut");
@@ -132,7 +132,7 @@ private Q_SLOTS:
         save->start();
         QTRY_COMPARE(failed.size(), 1);
         delete save;
-        QVERIFY(press(desk, "close_label"));
+        QVERIFY(clickButton(desk, "close_label"));
         QTRY_COMPARE(hotel->store.cell("select sta || name || id_no from master_base join master_guest using (id) "
                                        "where id = ?",
                                        {room.id.toDouble()}),

@@ -297,7 +297,7 @@ private Q_SLOTS:
     {
         QWidget window;
         QLineEdit below;
-        QVERIFY(showWithFocus(window, below));
+        QVERIFY(showAndFocusField(window, below));
         QList<CompletionHandler> sent;
         auto *dialog = new FormDialog("wakeup", QVariantMap(), {{"room", "rmno", new QLineEdit}},
                                       [&](const QVariantMap &, const CompletionHandler &done) { sent << done; });
