@@ -46,7 +46,7 @@ int main(int argc, char **argv)
     constexpr int rounds = 100;
     show("actions and sums of 2000 lines", milliseconds([&](auto done) {
                                                for (int i = 0; i < rounds; ++i) {
-                                                   FolioTotals::of(folio.selectedLines);
+                                                   FolioTotals::sumOfLines(folio.selectedLines);
                                                    actions.refresh();
                                                }
                                                done();

@@ -64,5 +64,5 @@ int main(int argc, char **argv)
     std::printf("scroll, a frame     %6.1f ms, slowest %.1f ms\n", total / steps, slowest);
     table.setCurrentIndex(sheetOfPrices.index(0, 0));
     table.selectColumn(0);
-    std::printf("copy down a year    %6.1f ms\n", milliseconds([&] { table.copyDown(); }));
+    std::printf("copy down a year    %6.1f ms\n", milliseconds([&] { table.copyFirstRowDown(); }));
 }

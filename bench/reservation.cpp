@@ -43,13 +43,13 @@ int main(int argc, char **argv)
     const Callback<Fault> failed{&desk.owner, [](const Fault &fault) { qFatal("%s", qPrintable(fault.faultString)); }};
     const auto save = [&](const FMasterDto &stay, const FMasterDto &loaded) {
         return milliseconds([&](auto done) {
-            StayDesk::save(stay, loaded,
-                           {&desk.owner,
-                            [&saved, done](const FMasterDto &answer) {
-                                saved = answer;
-                                done();
-                            }},
-                           failed);
+            StayDesk::saveStay(stay, loaded,
+                               {&desk.owner,
+                                [&saved, done](const FMasterDto &answer) {
+                                    saved = answer;
+                                    done();
+                                }},
+                               failed);
         });
     };
     show("200 rooms are reserved", save(makeGroup(), {}));

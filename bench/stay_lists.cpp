@@ -38,7 +38,7 @@ int main(int argc, char **argv)
     for (const char *time : {"first", "second", "third"})
         show(QByteArray("shown, " + QByteArray(time) + " time"), milliseconds([&](auto done) {
                  list->grid->setRows(StayLists::sortByStatus(answer.results));
-                 StayLists::balance(StayLists::InHouse, list->grid->rows());
+                 StayLists::totalBalance(StayLists::InHouse, list->grid->rows());
                  desk.view->grab();
                  done();
              }));

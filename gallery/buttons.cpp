@@ -7,11 +7,11 @@
 #include <QRadioButton>
 #include <QToolButton>
 
-QWidget *buttons()
+QWidget *createButtonsPage()
 {
     auto *pushButtonTable = new StateTable;
     const auto addPushButton = [&](const char *styleClass, const char *key, bool checked = false) {
-        pushButtonTable->add<QPushButton, QStyleOptionButton>(styleClass, [=](QPushButton *button) {
+        pushButtonTable->addControlRow<QPushButton, QStyleOptionButton>(styleClass, [=](QPushButton *button) {
             setText(button, key);
             setStyleClass(button, styleClass);
             button->setCheckable(checked);
@@ -30,7 +30,7 @@ QWidget *buttons()
 
     auto *toolButtonTable = new StateTable;
     const auto addToolButton = [&](const char *caption, const char *name, const char *key, bool checked = false) {
-        toolButtonTable->add<QToolButton, QStyleOptionToolButton>(caption, [=](QToolButton *button) {
+        toolButtonTable->addControlRow<QToolButton, QStyleOptionToolButton>(caption, [=](QToolButton *button) {
             button->setIcon(icon(name));
             button->setCheckable(checked);
             button->setChecked(checked);
@@ -45,28 +45,28 @@ QWidget *buttons()
     addToolButton("tile", "reservation", "cm_resrv_label");
 
     auto *choiceTable = new StateTable;
-    choiceTable->add<QCheckBox, QStyleOptionButton>("", [](QCheckBox *box) { setText(box, "market"); });
-    choiceTable->add<QCheckBox, QStyleOptionButton>("checked", [](QCheckBox *box) {
+    choiceTable->addControlRow<QCheckBox, QStyleOptionButton>("", [](QCheckBox *box) { setText(box, "market"); });
+    choiceTable->addControlRow<QCheckBox, QStyleOptionButton>("checked", [](QCheckBox *box) {
         setText(box, "market");
         box->setChecked(true);
     });
-    choiceTable->add<QCheckBox, QStyleOptionButton>("partly", [](QCheckBox *box) {
+    choiceTable->addControlRow<QCheckBox, QStyleOptionButton>("partly", [](QCheckBox *box) {
         setText(box, "market");
         box->setCheckState(Qt::PartiallyChecked);
     });
-    choiceTable->add<QRadioButton, QStyleOptionButton>("", [](QRadioButton *button) {
+    choiceTable->addControlRow<QRadioButton, QStyleOptionButton>("", [](QRadioButton *button) {
         setText(button, "woman");
         button->setAutoExclusive(false);
     });
-    choiceTable->add<QRadioButton, QStyleOptionButton>("checked", [](QRadioButton *button) {
+    choiceTable->addControlRow<QRadioButton, QStyleOptionButton>("checked", [](QRadioButton *button) {
         setText(button, "woman");
         button->setAutoExclusive(false);
         button->setChecked(true);
     });
 
     auto *page = new QWidget;
-    Column{card("Push buttons", pushButtonTable), card("Icon buttons", toolButtonTable), card("Choices", choiceTable),
-           stretch}
+    Column{createCard("Push buttons", pushButtonTable), createCard("Icon buttons", toolButtonTable),
+           createCard("Choices", choiceTable), stretch}
         .attachTo(page);
     return page;
 }

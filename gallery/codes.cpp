@@ -135,7 +135,7 @@ private:
 
 } // namespace
 
-QWidget *codes()
+QWidget *createCodesPage()
 {
     const auto withText = [](SuggestDataInput *field, const char *text) {
         field->setText(text);
@@ -148,7 +148,7 @@ QWidget *codes()
     readOnlyField->setEditable(false);
 
     auto *invalidField = withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "OLD");
-    setError(invalidField, true);
+    setErrorStyle(invalidField, true);
 
     auto *page = new QWidget;
     WideForm form{"market",
@@ -180,7 +180,7 @@ QWidget *codes()
                   disabledField,
                   "market",
                   readOnlyField};
-    Column{card("Codes", form), card("A list in a tile", new TileLayout({new FrozenAmountsTile})), stretch}.attachTo(
-        page);
+    Column{createCard("Codes", form), createCard("A list in a tile", new TileLayout({new FrozenAmountsTile})), stretch}
+        .attachTo(page);
     return page;
 }

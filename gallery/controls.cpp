@@ -9,7 +9,7 @@
 #include "ui/theme/icon.h"
 #include "ui/theme/label.h"
 
-QWidget *controls()
+QWidget *createControlsPage()
 {
     auto *list = new Grid({{"id", "rmno_gridColumn_vy_now_inlive", 80}, {"name", "guest_name"}});
     auto *pages = new PageBar(list, 5);
@@ -21,7 +21,7 @@ QWidget *controls()
         show(answer);
     };
     list->setFixedHeight(Theme::size(32 + 5 * 28) + 4);
-    pages->restart();
+    pages->fetchFirstPage();
     pages->goToPage(5);
 
     auto *partlyChecked = new CheckBox("name");
@@ -40,11 +40,12 @@ QWidget *controls()
     action->showMoreButton("remark");
 
     auto *page = new QWidget;
-    Column{card("Pages from the server", Column{{list, 1}, pages}),
-           card("Fields and choices",
-                Column{Row{new TextInputEx(icon("search"), "guest_name"), new CusNumericStepper(1, 99), room, stretch},
-                       Row{partlyChecked, checked, sex, numbers, stretch}, Row{action, stretch}}),
-           card("Workstation", Row{new ResetCacheButton, new SwitchLanguageButton, stretch}), stretch}
+    Column{createCard("Pages from the server", Column{{list, 1}, pages}),
+           createCard(
+               "Fields and choices",
+               Column{Row{new TextInputEx(icon("search"), "guest_name"), new CusNumericStepper(1, 99), room, stretch},
+                      Row{partlyChecked, checked, sex, numbers, stretch}, Row{action, stretch}}),
+           createCard("Workstation", Row{new ResetCacheButton, new SwitchLanguageButton, stretch}), stretch}
         .attachTo(page);
     return page;
 }

@@ -5,7 +5,7 @@
 #include "ui/dates/time_chooser.h"
 #include "ui/fields/amount_inputs.h"
 
-QWidget *dates()
+QWidget *createDatesPage()
 {
     const auto today = QDate::currentDate().startOfDay();
     auto *arrival = new DateField, *departure = new DateField, *locked = new DateField, *stamp = new DateField;
@@ -54,35 +54,35 @@ QWidget *dates()
     prices->setCells(cells);
 
     auto *page = new QWidget;
-    Column{Row{::card("Dates and times", Form{"arr_date",
-                                              arrival,
-                                              br,
-                                              "dep_date",
-                                              departure,
-                                              br,
-                                              "date",
-                                              new RangeDateField,
-                                              br,
-                                              "date",
-                                              new LightDateInput,
-                                              br,
-                                              "date",
-                                              locked,
-                                              br,
-                                              "datetime_vy_not_convey_guest_list",
-                                              stamp,
-                                              br,
-                                              "datetime_vy_not_convey_guest_list",
-                                              time,
-                                              br,
-                                              "datetime_vy_not_convey_guest_list",
-                                              card}),
-               ::card("Amounts", Form{"price", price, br, "day_room_gridColumn_vy_all", nights, br,
-                                      "house_price_vy_now_inlive", rate, br, "datetime_vy_not_convey_guest_list",
-                                      new DateTimeInput("JJ:NN"), br, "plate_no", plate})},
-           Row{::card("Month", Column{month, stretch}), ::card("Clock", Column{clock, stretch}),
-               ::card("Prices", Column{prices, stretch})},
-           Row{::card("90 days", Column{dayRange}), stretch}, stretch}
+    Column{Row{::createCard("Dates and times", Form{"arr_date",
+                                                    arrival,
+                                                    br,
+                                                    "dep_date",
+                                                    departure,
+                                                    br,
+                                                    "date",
+                                                    new RangeDateField,
+                                                    br,
+                                                    "date",
+                                                    new LightDateInput,
+                                                    br,
+                                                    "date",
+                                                    locked,
+                                                    br,
+                                                    "datetime_vy_not_convey_guest_list",
+                                                    stamp,
+                                                    br,
+                                                    "datetime_vy_not_convey_guest_list",
+                                                    time,
+                                                    br,
+                                                    "datetime_vy_not_convey_guest_list",
+                                                    card}),
+               ::createCard("Amounts", Form{"price", price, br, "day_room_gridColumn_vy_all", nights, br,
+                                            "house_price_vy_now_inlive", rate, br, "datetime_vy_not_convey_guest_list",
+                                            new DateTimeInput("JJ:NN"), br, "plate_no", plate})},
+           Row{::createCard("Month", Column{month, stretch}), ::createCard("Clock", Column{clock, stretch}),
+               ::createCard("Prices", Column{prices, stretch})},
+           Row{::createCard("90 days", Column{dayRange}), stretch}, stretch}
         .attachTo(page);
     return page;
 }

@@ -73,7 +73,7 @@ QPushButton *button(const char *textKey, const std::function<void(QWidget *)> &p
 
 } // namespace
 
-QWidget *dialogs()
+QWidget *createDialogsPage()
 {
     auto *page = new QWidget;
     auto *steps = new StepContainer;
@@ -84,7 +84,7 @@ QWidget *dialogs()
         auto *guest = new TextLabel("name");
         guest->setText("Grace Lin");
         Column{guest, stretch}.attachTo(panel->content());
-        steps->addPanel(panel);
+        steps->addSummaryPanel(panel);
         panels->addWidget(panel);
     }
     steps->setSelected("guest");
@@ -109,8 +109,8 @@ QWidget *dialogs()
                                                            }});
                    }),
             stretch},
-        {card("Steps", Row{{steps, 1}, panels}), 1},
-        card("Tiles", Column{tiles}),
+        {createCard("Steps", Row{{steps, 1}, panels}), 1},
+        createCard("Tiles", Column{tiles}),
     }
         .attachTo(page);
     return page;

@@ -9,18 +9,18 @@
 #include <QProgressBar>
 #include <QSpinBox>
 
-QWidget *fields()
+QWidget *createFieldsPage()
 {
     auto *table = new StateTable;
     const auto addLineEdit = [&](const char *caption, std::function<void(QLineEdit *)> setUp) {
-        table->add<QLineEdit, QStyleOptionFrame>(caption, [=](QLineEdit *edit) {
+        table->addControlRow<QLineEdit, QStyleOptionFrame>(caption, [=](QLineEdit *edit) {
             setPlaceholder(edit, "guest_name");
             setUp(edit);
         });
     };
     addLineEdit("", [](QLineEdit *edit) { edit->setText("Grace Lin 林晓雯"); });
     addLineEdit("empty", [](QLineEdit *) {});
-    table->add<NameTextInput, QStyleOptionFrame>("name", [](NameTextInput *) {});
+    table->addControlRow<NameTextInput, QStyleOptionFrame>("name", [](NameTextInput *) {});
     addLineEdit("search", [](QLineEdit *edit) { edit->addAction(icon("search"), QLineEdit::TrailingPosition); });
     addLineEdit("to empty", [](QLineEdit *edit) {
         edit->setText("1208");
@@ -28,19 +28,21 @@ QWidget *fields()
     });
     addLineEdit("refused", [](QLineEdit *edit) {
         edit->setText("2024-02-31");
-        setError(edit, true);
+        setErrorStyle(edit, true);
     });
     addLineEdit("read-only", [](QLineEdit *edit) {
         edit->setText("1208");
         edit->setReadOnly(true);
     });
-    table->add<QComboBox, QStyleOptionComboBox>("list", [](QComboBox *box) { box->addItems({"Deluxe King", "Twin"}); });
-    table->add<QComboBox, QStyleOptionComboBox>("flat", [](QComboBox *box) {
+    table->addControlRow<QComboBox, QStyleOptionComboBox>("list", [](QComboBox *box) {
+        box->addItems({"Deluxe King", "Twin"});
+    });
+    table->addControlRow<QComboBox, QStyleOptionComboBox>("flat", [](QComboBox *box) {
         box->addItems({"English", "简体中文"});
         setStyleClass(box, "flat");
     });
-    table->add<QSpinBox, QStyleOptionSpinBox>("number", [](QSpinBox *box) { box->setValue(2); });
-    table->add<QDateEdit, QStyleOptionSpinBox>("date", [](QDateEdit *edit) {
+    table->addControlRow<QSpinBox, QStyleOptionSpinBox>("number", [](QSpinBox *box) { box->setValue(2); });
+    table->addControlRow<QDateEdit, QStyleOptionSpinBox>("date", [](QDateEdit *edit) {
         edit->setDisplayFormat("yyyy-MM-dd");
         edit->setDate({2024, 5, 17});
     });
@@ -56,8 +58,8 @@ QWidget *fields()
     endlessProgress->setRange(0, 0);
 
     auto *page = new QWidget;
-    Column{card("Fields", table), card("Longer texts", Row{text, readOnlyText}),
-           card("Progress", Column{progress, endlessProgress}), stretch}
+    Column{createCard("Fields", table), createCard("Longer texts", Row{text, readOnlyText}),
+           createCard("Progress", Column{progress, endlessProgress}), stretch}
         .attachTo(page);
     return page;
 }

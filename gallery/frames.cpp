@@ -25,7 +25,7 @@ struct CalloutWidget : QWidget
 };
 } // namespace
 
-QWidget *frames()
+QWidget *createFramesPage()
 {
     auto *texts = new QVBoxLayout;
     for (const char *styleClass : {"title", "figure", "", "muted", "good", "warning", "error"}) {
@@ -39,7 +39,7 @@ QWidget *frames()
     auto *mail = new QToolButton;
     mail->setIcon(icon("mail"));
     setBadgeCount(mail, 250);
-    auto *selected = card("Selected card", new QVBoxLayout);
+    auto *selected = createCard("Selected card", new QVBoxLayout);
     setSelected(selected, true);
     auto *group = new QGroupBox;
     setText(group, "cms_guest_label");
@@ -51,8 +51,9 @@ QWidget *frames()
     disabledBar->setEnabled(false);
 
     auto *page = new QWidget;
-    Column{Row{card("Texts", texts), Column{card("One of several", Row{bar, narrow, disabledBar, stretch}),
-                                            Row{card("Counts", Row{message, mail, stretch}), selected}, group}},
+    Column{Row{createCard("Texts", texts),
+               Column{createCard("One of several", Row{bar, narrow, disabledBar, stretch}),
+                      Row{createCard("Counts", Row{message, mail, stretch}), selected}, group}},
            Row{new CalloutWidget("left"), new CalloutWidget("right"), new CalloutWidget("top")},
            Row{new CalloutWidget("bottom"), new CalloutWidget("none")}, stretch}
         .attachTo(page);

@@ -90,7 +90,7 @@ AutoSaveSheet *makeSheet()
 
 } // namespace
 
-QWidget *grids()
+QWidget *createGridsPage()
 {
     auto *disabledGrid = makeGuestGrid(Density::Normal, 3);
     disabledGrid->setEnabled(false);

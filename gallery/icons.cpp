@@ -4,7 +4,7 @@
 #include <QGridLayout>
 #include <QToolButton>
 
-QWidget *icons()
+QWidget *createIconsPage()
 {
     auto *grid = new QGridLayout;
     const auto names = iconNames();
@@ -18,6 +18,6 @@ QWidget *icons()
     }
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
-    layout->addWidget(card("Icons", grid));
+    layout->addWidget(createCard("Icons", grid));
     return page;
 }

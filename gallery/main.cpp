@@ -16,12 +16,13 @@ constexpr struct
     const char *title;
     QWidget *(*make)();
 } pages[] = {
-    {"Buttons", buttons},   {"Fields", fields}, {"Grids", grids}, {"Frames", frames}, {"Dialogs", dialogs},
-    {"Controls", controls}, {"Icons", icons},   {"Codes", codes}, {"Dates", dates},
+    {"Buttons", createButtonsPage}, {"Fields", createFieldsPage},   {"Grids", createGridsPage},
+    {"Frames", createFramesPage},   {"Dialogs", createDialogsPage}, {"Controls", createControlsPage},
+    {"Icons", createIconsPage},     {"Codes", createCodesPage},     {"Dates", createDatesPage},
 };
 } // namespace
 
-QWidget *card(const char *title, QLayout *content)
+QWidget *createCard(const char *title, QLayout *content)
 {
     auto *frame = new QFrame;
     setStyleClass(frame, "card");

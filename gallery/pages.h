@@ -9,17 +9,17 @@
 #include <QStyleOption>
 
 // Each function creates a page of the gallery. main.cpp lists them.
-QWidget *buttons();
-QWidget *fields();
-QWidget *grids();
-QWidget *frames();
-QWidget *dialogs();
-QWidget *controls();
-QWidget *dates();
-QWidget *icons();
-QWidget *codes();
+QWidget *createButtonsPage();
+QWidget *createFieldsPage();
+QWidget *createGridsPage();
+QWidget *createFramesPage();
+QWidget *createDialogsPage();
+QWidget *createControlsPage();
+QWidget *createDatesPage();
+QWidget *createIconsPage();
+QWidget *createCodesPage();
 
-QWidget *card(const char *title, QLayout *content);
+QWidget *createCard(const char *title, QLayout *content);
 
 // One row for each control, and one column for each state: normal, hovered, pressed, focused, disabled.
 class StateTable : public QGridLayout
@@ -28,7 +28,7 @@ public:
     StateTable();
 
     template <class Control, class Option>
-    void add(const char *caption, const std::function<void(Control *)> &setUp)
+    void addControlRow(const char *caption, const std::function<void(Control *)> &setUp)
     {
         const int row = rowCount();
         addWidget(captionLabel(caption), row, 0);

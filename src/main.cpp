@@ -13,7 +13,7 @@
 int main(int argc, char **argv)
 {
     configureEnvironment();
-    const auto arguments = readArguments(argc, argv);
+    const auto arguments = readArgumentsHidingPasswords(argc, argv);
     QApplication application(argc, argv);
     application.setApplicationName("mivo");
     application.setApplicationVersion(MIVO_VERSION);

@@ -43,7 +43,7 @@ static QByteArray makePassportPhoto(int document)
 }
 
 PracticeDevices::PracticeDevices(const QString &folder)
-    : folder(folder)
+    : printFolder(folder)
 {
     const auto time = [](int days) {
         return QDateTime(QDate::currentDate().addDays(days), QTime(12, 0)).toString("yyyyMMddHHmmss");
@@ -73,9 +73,9 @@ bool PracticeDevices::setSimulatedState(const QString &channel, const QString &c
         return true;
     }
     if (channel == "101" && command == "lay") {
-        if (scanner)
-            scanner->write(encodeFrame("101|" + scan({"E", "20"}).join('|')));
-        return scanner;
+        if (scannerConnection)
+            scannerConnection->write(encodeFrame("101|" + scanDocument({"E", "20"}).join('|')));
+        return scannerConnection;
     }
     simulatedStates[channel] = command;
     if (command == "done")
@@ -96,7 +96,7 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
     const auto channel = fields.takeFirst();
     const auto state = simulatedStates.value(channel);
     if (channel == "101")
-        scanner = socket;
+        scannerConnection = socket;
     if (text == "close" || state == "close") {
         socket->disconnectFromHost();
         return;
@@ -104,7 +104,7 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
     if (state == "stall" || (state == "blind" && fields.value(0) == "F"))
         return;
     if (state == "pin" && fields.value(0) != "retry") {
-        delayedReplies[channel].append([this, command = QStringList{channel} + fields] { execute(command); });
+        delayedReplies[channel].append([this, command = QStringList{channel} + fields] { executeCommand(command); });
         socket->disconnectFromHost();
         return;
     }
@@ -115,7 +115,7 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
     auto reply = state == "fail"    ? makeError("设备故障")
                  : state == "off"   ? makeError("服务未开启")
                  : state == "empty" ? Fields{"SUCCESS", ""}
-                                    : execute(QStringList{channel} + fields);
+                                    : executeCommand(QStringList{channel} + fields);
     if (state.startsWith("says,"))
         reply[2] = state.mid(5);
     if (state == "lose") {
@@ -143,7 +143,7 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
     QTimer::singleShot(100, socket, [socket, rest = bytes.sliced(half)] { socket->write(rest); });
 }
 
-PracticeDevices::Fields PracticeDevices::execute(const Fields &command)
+PracticeDevices::Fields PracticeDevices::executeCommand(const Fields &command)
 {
     const auto confirm = [](const Fields &) { return Fields{"SUCCESS", "完成"}; };
     const auto sign = [](const Fields &fields) {
@@ -155,8 +155,8 @@ PracticeDevices::Fields PracticeDevices::execute(const Fields &command)
         return [this, device](const Fields &fields) { return (this->*device)(fields); };
     };
     const QHash<QString, std::function<Fields(const Fields &)>> devices{
-        {"101", bindDevice(&PracticeDevices::scan)},
-        {"103", bindDevice(&PracticeDevices::print)},
+        {"101", bindDevice(&PracticeDevices::scanDocument)},
+        {"103", bindDevice(&PracticeDevices::printDocument)},
         {"111", confirm},
         {"206", bindDevice(&PracticeDevices::encodeDoorCard)},
         {"208", bindDevice(&PracticeDevices::encodeMemberCard)},
@@ -171,7 +171,7 @@ PracticeDevices::Fields PracticeDevices::execute(const Fields &command)
     return device ? device(command.mid(1)) : Fields{"FAILED", "服务未开启"};
 }
 
-PracticeDevices::Fields PracticeDevices::print(const Fields &fields)
+PracticeDevices::Fields PracticeDevices::printDocument(const Fields &fields)
 {
     const auto command = fields[0];
     const bool isFile = command == "3" || command == "4";
@@ -256,13 +256,13 @@ PracticeDevices::Fields PracticeDevices::payByCard(const Fields &fields)
                                                 : Fields{"FAILED", number, "25", "无此交易"};
 }
 
-PracticeDevices::Fields PracticeDevices::scan(const Fields &fields)
+PracticeDevices::Fields PracticeDevices::scanDocument(const Fields &fields)
 {
-    const int scannedDocument = currentDocument;
+    const int scannedDocument = nextDocumentIndex;
     // After the photo is taken, the next document is put on the scanner. In batch mode ("20") this happens without a
     // photo.
     if (fields[0] == "F" || fields.value(1) == "20")
-        currentDocument = (currentDocument + 1) % int(std::size(documents));
+        nextDocumentIndex = (nextDocumentIndex + 1) % int(std::size(documents));
     if (fields[0] != "F")
         return {"SUCCESS", "TEXT:" + documents[scannedDocument]};
     const auto photo = makePassportPhoto(scannedDocument);
@@ -296,7 +296,8 @@ PracticeDevices::Fields PracticeDevices::handlePoliceCommand(const Fields &field
 QString PracticeDevices::savePrint(const QString &name, const QByteArray &content)
 {
     const auto title = QString("%1-%2").arg(++fileCount, 3, 10, QChar('0')).arg(name);
-    QFile file(folder + '/' + title);
-    return QDir().mkpath(folder) && file.open(QFile::WriteOnly) && file.write(content) == content.size() ? title
-                                                                                                         : QString();
+    QFile file(printFolder + '/' + title);
+    return QDir().mkpath(printFolder) && file.open(QFile::WriteOnly) && file.write(content) == content.size()
+               ? title
+               : QString();
 }

@@ -35,23 +35,23 @@ public:
 private:
     using Fields = QStringList;
     void handleCommand(QTcpSocket *socket, const QString &text);
-    Fields execute(const Fields &fields);
-    Fields print(const Fields &fields);
+    Fields executeCommand(const Fields &fields);
+    Fields printDocument(const Fields &fields);
     Fields encodeDoorCard(const Fields &fields);
     Fields encodeMemberCard(const Fields &fields);
     Fields payByCard(const Fields &fields);
-    Fields scan(const Fields &fields);
+    Fields scanDocument(const Fields &fields);
     Fields handlePoliceCommand(const Fields &fields);
     QString savePrint(const QString &name, const QByteArray &content);
 
-    QString folder;
+    QString printFolder;
     QHash<QString, QString> simulatedStates;
     QHash<QString, QList<std::function<void()>>>
         delayedReplies; // by channel; run when a test sets the channel's simulated state to "done"
     Fields doorCard;    // lock number, begin, end, lot, card number, stay, mark; empty for a blank card
     QString memberCard, insertedBankCard = "6222000011112222";
     QHash<QString, Fields> paymentsByOperation; // by the operation number of the card terminal
-    QPointer<QTcpSocket> scanner;               // the scanner reports new documents unasked
-    int currentDocument = 0;                    // index of the document on the scanner
+    QPointer<QTcpSocket> scannerConnection;     // the scanner reports new documents unasked
+    int nextDocumentIndex = 0;                  // index of the document on the scanner
     int fileCount = 0;
 };

@@ -7,7 +7,7 @@ namespace {
 
 constexpr qsizetype maxHeaderSize = 64 * 1024, maxBodySize = 64 * 1024 * 1024;
 
-void send(QTcpSocket *socket, const HttpResponse &answer)
+void sendResponse(QTcpSocket *socket, const HttpResponse &answer)
 {
     if (answer.delivery == HttpResponse::NoResponse)
         return;
@@ -42,11 +42,11 @@ QString HttpRequest::formField(const QString &name) const
 }
 
 HttpServer::HttpServer(Handler handler)
-    : handler(std::move(handler))
+    : requestHandler(std::move(handler))
 {
     connect(&server, &QTcpServer::newConnection, this, [this] {
         while (auto *socket = server.nextPendingConnection()) {
-            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { read(socket); });
+            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { readRequest(socket); });
             connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
         }
     });
@@ -54,7 +54,7 @@ HttpServer::HttpServer(Handler handler)
 
 bool HttpServer::listen(quint16 port) { return server.listen(QHostAddress::LocalHost, port); }
 
-void HttpServer::read(QTcpSocket *socket)
+void HttpServer::readRequest(QTcpSocket *socket)
 {
     while (socket->state() == QTcpSocket::ConnectedState) {
         const auto received = socket->peek(maxHeaderSize);
@@ -82,10 +82,10 @@ void HttpServer::read(QTcpSocket *socket)
         request.method = requestLine[0];
         request.path = address.path();
         request.query = QUrlQuery(address);
-        const auto answer = handler(request);
+        const auto answer = requestHandler(request);
         if (const int delay = std::max(delayMs, answer.delayMs); delay > 0)
-            QTimer::singleShot(delay, socket, [socket, answer] { send(socket, answer); });
+            QTimer::singleShot(delay, socket, [socket, answer] { sendResponse(socket, answer); });
         else
-            send(socket, answer);
+            sendResponse(socket, answer);
     }
 }

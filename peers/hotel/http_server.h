@@ -19,13 +19,13 @@ struct HttpRequest
 struct HttpResponse
 {
     // How the response reaches the client: whole, not at all, or cut off in the middle.
-    enum Delivery { Complete, NoResponse, Truncated };
+    enum SimulatedDelivery { Complete, NoResponse, Truncated };
 
     QByteArray body = {};
     int status = 200;
     QByteArray contentType = "text/plain; charset=utf-8";
     QByteArray cookie = {}; // "name=value"
-    Delivery delivery = Complete;
+    SimulatedDelivery delivery = Complete;
     int delayMs = 0; // delay before the response is sent
 };
 
@@ -43,7 +43,7 @@ public:
     int delayMs = 0; // delay of each response
 
 private:
-    void read(QTcpSocket *socket);
+    void readRequest(QTcpSocket *socket);
     QTcpServer server;
-    Handler handler;
+    Handler requestHandler;
 };

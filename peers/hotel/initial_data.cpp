@@ -63,7 +63,7 @@ static QByteArray initialDataSql()
          {"people", "codes", "options", "rooms", "stays", "doors", "members", "cards", "messages", "bills", "services",
           "sales", "profiles", "receivables", "reports", "housekeeping", "breakfast", "audit", "selling"})
         sql += readSqlFile(part);
-    return sql + reportDefinitions();
+    return sql + reportDefinitionsSql();
 }
 
 QString renameOutdatedDatabase(const QString &file)

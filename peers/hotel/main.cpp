@@ -30,7 +30,7 @@ static void registerOnWorkstation(const QString &workstation, PracticeHotel &hot
         setItem(setting, "5");
     QFile lists(EmergencyPlanUtil::archivePath(hotelRecord.code, false));
     if (QDir().mkpath(QFileInfo(lists).path()) && lists.open(QFile::WriteOnly))
-        lists.write(emergencyLists(hotel.store));
+        lists.write(createEmergencyArchive(hotel.store));
 }
 
 int main(int count, char **arguments)

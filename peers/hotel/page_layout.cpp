@@ -3,7 +3,7 @@
 #include "hotel/bill/signature.h"
 
 namespace {
-constexpr double left = 45, width = 505, bottom = 780;
+constexpr double leftMargin = 45, contentWidth = 505, contentBottom = 780;
 
 // Returns the estimated width of a letter, slightly more than in most fonts.
 double letterWidth(QChar letter, double size) { return letter.unicode() >= 0x2e80 ? size : size * 0.6; }
@@ -50,23 +50,23 @@ void PageLayout::beginPage()
 {
     report.pages.insert(report.pageCount++, {});
     nextY = 40;
-    addText(left, width, hotel.descript, 15, true, "center", 22);
+    addText(leftMargin, contentWidth, hotel.descript, 15, true, "center", 22);
     nextY += 22;
     // A hotel with English data has the same name in both languages.
     if (hotel.descriptEn != hotel.descript) {
-        addText(left, width, hotel.descriptEn, 10, false, "center");
+        addText(leftMargin, contentWidth, hotel.descriptEn, 10, false, "center");
         nextY += 16;
     }
     QStringList addressLines{hotel.address1, hotel.address2, hotel.phone};
     addressLines.removeDuplicates();
-    addText(left, width, addressLines.join("  ·  "), 8, false, "center");
+    addText(leftMargin, contentWidth, addressLines.join("  ·  "), 8, false, "center");
     nextY += 20;
     addRule();
 }
 
 void PageLayout::reserveHeight(double height)
 {
-    if (nextY + height > bottom)
+    if (nextY + height > contentBottom)
         beginPage();
 }
 
@@ -90,27 +90,27 @@ void PageLayout::addRule(double spaceAbove)
     nextY += spaceAbove;
     PageItem item;
     item.kind = PageItem::Line;
-    item.x = left;
+    item.x = leftMargin;
     item.y = nextY;
-    item.width = width;
+    item.width = contentWidth;
     item.height = 0.6;
     report.pages.last() += item;
     nextY += 6;
 }
 
-void PageLayout::title(const QString &chinese, const QString &english, const QString &note)
+void PageLayout::addTitle(const QString &chinese, const QString &english, const QString &note)
 {
     QStringList names{chinese, english};
     names.removeDuplicates(); // reports of a hotel that writes English
     footer = names.join(' ') + ' ' + note;
     nextY += 6;
-    addText(left, width, names.join("  "), 13, true, "center", 22);
+    addText(leftMargin, contentWidth, names.join("  "), 13, true, "center", 22);
     nextY += 32;
 }
 
-void PageLayout::fields(const QList<std::pair<QString, QString>> &pairs)
+void PageLayout::addFields(const QList<std::pair<QString, QString>> &pairs)
 {
-    constexpr double captionWidth = 105, columnWidth = width / 2, size = 10;
+    constexpr double captionWidth = 105, columnWidth = contentWidth / 2, size = 10;
     for (int i = 0; i < pairs.size(); i += 2) {
         const auto line = pairs.mid(i, 2);
         QStringList values;
@@ -121,9 +121,9 @@ void PageLayout::fields(const QList<std::pair<QString, QString>> &pairs)
         }
         reserveHeight(height + 6);
         for (int j = 0; j < line.size(); ++j) {
-            addText(left + j * columnWidth, captionWidth, line[j].first, 9, false, "left", size + 4);
-            addText(left + j * columnWidth + captionWidth, columnWidth - captionWidth, values[j], size, true, "left",
-                    textHeight(values[j], size));
+            addText(leftMargin + j * columnWidth, captionWidth, line[j].first, 9, false, "left", size + 4);
+            addText(leftMargin + j * columnWidth + captionWidth, columnWidth - captionWidth, values[j], size, true,
+                    "left", textHeight(values[j], size));
         }
         nextY += height + 6;
     }
@@ -134,8 +134,8 @@ void PageLayout::addTotals(const QList<std::pair<QString, QString>> &pairs)
 {
     reserveHeight(18.0 * double(pairs.size()));
     for (const auto &[caption, sum] : pairs) {
-        addText(left + width - 260, 170, caption, 9, false, "right");
-        addText(left + width - 85, 80, sum, 10, true, "right");
+        addText(leftMargin + contentWidth - 260, 170, caption, 9, false, "right");
+        addText(leftMargin + contentWidth - 85, 80, sum, 10, true, "right");
         nextY += 18;
     }
     nextY += 6;
@@ -143,9 +143,9 @@ void PageLayout::addTotals(const QList<std::pair<QString, QString>> &pairs)
 
 void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts, bool bold)
 {
-    double x = left, height = 0;
+    double x = leftMargin, height = 0;
     if (texts.size() == 1) { // a single text uses the whole width
-        addText(left, width, texts.first(), 9, bold);
+        addText(leftMargin, contentWidth, texts.first(), 9, bold);
         nextY += 17;
         return;
     }
@@ -158,8 +158,8 @@ void PageLayout::addCells(const QList<Column> &columns, const QStringList &texts
     nextY += height + 4;
 }
 
-void PageLayout::table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals,
-                       const std::set<int> &boldRows)
+void PageLayout::addTable(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals,
+                          const std::set<int> &boldRows)
 {
     const auto addHeader = [&] {
         QStringList captions;
@@ -172,7 +172,7 @@ void PageLayout::table(const QList<Column> &columns, const QList<QStringList> &r
     addRule(4);
     addHeader();
     for (int i = 0; i < rows.size(); ++i) {
-        if (nextY + 30 > bottom) {
+        if (nextY + 30 > contentBottom) {
             beginPage();
             addHeader();
         }
@@ -186,21 +186,21 @@ void PageLayout::table(const QList<Column> &columns, const QList<QStringList> &r
     }
 }
 
-void PageLayout::text(const QString &text)
+void PageLayout::addParagraph(const QString &text)
 {
-    const auto lines = wrapText(text, width, 9);
+    const auto lines = wrapText(text, contentWidth, 9);
     const auto height = textHeight(lines, 9) + 8;
     reserveHeight(height);
-    addText(left, width, lines, 9, false, "left", height);
+    addText(leftMargin, contentWidth, lines, 9, false, "left", height);
     nextY += height + 6;
 }
 
-void PageLayout::signature(const QVariantMap &parameters, const QByteArray &picture)
+void PageLayout::addSignatureField(const QVariantMap &parameters, const QByteArray &picture)
 {
     reserveHeight(90);
     nextY += 14;
-    addText(left, 150, "客人签名 Guest's signature", 9, false, "left", 60);
-    addText(left + 150, 230, {}, 10, false, "left", 60);
+    addText(leftMargin, 150, "客人签名 Guest's signature", 9, false, "left", 60);
+    addText(leftMargin + 150, 230, {}, 10, false, "left", 60);
     auto &signatureField = report.pages.last().last();
     signatureField.hyperlinkAnchor = SignAnchor::GUEST_SIGN;
     signatureField.parameters = parameters;
@@ -216,14 +216,14 @@ void PageLayout::signature(const QVariantMap &parameters, const QByteArray &pict
     addRule();
 }
 
-ReportPages PageLayout::withPageNumbers()
+ReportPages PageLayout::finishWithPageNumbers()
 {
     nextY = 800;
     for (auto page = report.pages.begin(); page != report.pages.end(); ++page) {
         PageItem number;
-        number.x = left;
+        number.x = leftMargin;
         number.y = nextY;
-        number.width = width;
+        number.width = contentWidth;
         number.height = 16;
         number.size = 8;
         number.align = "center";

@@ -13,9 +13,9 @@ public:
     explicit PageLayout(const Hotel &hotel);
 
     // Adds a title, which is repeated at the bottom of each page with a note such as the account number.
-    void title(const QString &chinese, const QString &english, const QString &note = {});
+    void addTitle(const QString &chinese, const QString &english, const QString &note = {});
     // Adds captions with their values, two pairs in each line.
-    void fields(const QList<std::pair<QString, QString>> &pairs);
+    void addFields(const QList<std::pair<QString, QString>> &pairs);
     // Adds the totals of a bill, one below the other at the right.
     void addTotals(const QList<std::pair<QString, QString>> &pairs);
 
@@ -26,13 +26,13 @@ public:
         QString align = "left";
     };
     // Adds a table. `boldRows` are the indexes of rows to print in bold, such as the sums of a group.
-    void table(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals = {},
-               const std::set<int> &boldRows = {});
-    void text(const QString &text);
+    void addTable(const QList<Column> &columns, const QList<QStringList> &rows, const QStringList &totals = {},
+                  const std::set<int> &boldRows = {});
+    void addParagraph(const QString &text);
     // Adds the field for the guest's signature, with a picture of the signature if the guest has already signed.
-    void signature(const QVariantMap &parameters, const QByteArray &picture);
+    void addSignatureField(const QVariantMap &parameters, const QByteArray &picture);
 
-    ReportPages withPageNumbers();
+    ReportPages finishWithPageNumbers();
 
 private:
     void beginPage();

@@ -89,15 +89,18 @@ PracticeHotel::PracticeHotel(const QString &file, int extraCodes)
     , http([this](const HttpRequest &request) { return handleRequest(request); })
 {
     prepareDatabase(*this, extraCodes);
-    for (const auto &area :
-         {loginMethods(),         codeMethods(),        listMethods(),        messageMethods(),    rightsMethods(),
-          stayMethods(),          reservationMethods(), roomMethods(),        folioMethods(),      settlementMethods(),
-          saleMethods(),          invoiceMethods(),     scanPaymentMethods(), guestMethods(),      profileMethods(),
-          guestServiceMethods(),  memberMethods(),      cardMethods(),        couponMethods(),     phoneMethods(),
-          doorCardMethods(),      billMethods(),        rateMethods(),        catalogueMethods(),  commissionMethods(),
-          housekeepingMethods(),  breakfastMethods(),   reportMethods(),      receivableMethods(), nightAuditMethods(),
-          userMethods(),          settingMethods(),     salesPeopleMethods(), budgetMethods(),     channelMethods(),
-          marketActivityMethods()})
+    for (const auto &area : {loginCallHandlers(),        codeCallHandlers(),         listCallHandlers(),
+                             messageCallHandlers(),      rightsCallHandlers(),       stayCallHandlers(),
+                             reservationCallHandlers(),  roomCallHandlers(),         folioCallHandlers(),
+                             settlementCallHandlers(),   saleCallHandlers(),         invoiceCallHandlers(),
+                             scanPaymentCallHandlers(),  guestCallHandlers(),        profileCallHandlers(),
+                             guestServiceCallHandlers(), memberCallHandlers(),       cardCallHandlers(),
+                             couponCallHandlers(),       phoneCallHandlers(),        doorCardCallHandlers(),
+                             billCallHandlers(),         rateCallHandlers(),         catalogueCallHandlers(),
+                             commissionCallHandlers(),   housekeepingCallHandlers(), breakfastCallHandlers(),
+                             reportCallHandlers(),       receivableCallHandlers(),   nightAuditCallHandlers(),
+                             userCallHandlers(),         settingCallHandlers(),      salesPeopleCallHandlers(),
+                             budgetCallHandlers(),       channelCallHandlers(),      marketActivityCallHandlers()})
         for (const auto &[name, method] : area) {
             if (methods.contains(name))
                 qFatal("Two methods of the practice hotel are called %s.", name.constData());
@@ -121,7 +124,7 @@ HttpResponse PracticeHotel::handleRequest(const HttpRequest &request)
     const auto name = request.path.section(u'/', -1);
     if (const auto content = readUpdateFile(name); !content.isNull())
         return withSimulatedFailure(takeSimulatedFailure(name), {content, 200, "application/octet-stream"});
-    const auto page = pages().value(name);
+    const auto page = httpPageHandlers().value(name);
     return withSimulatedFailure(takeSimulatedFailure(name),
                                 page ? page(*this, request)
                                      : HttpResponse{"There is no page " + request.path.toUtf8(), 404});
@@ -252,7 +255,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     store.currentUser = call.session ? call.session->userCode : QString();
     const auto clearUser = qScopeGuard([this] { store.currentUser.clear(); });
     try {
-        if (callsNeedingOpenShift.contains(name) && setting(call, "account", "accountCashierUse") == u"T" &&
+        if (callsNeedingOpenShift.contains(name) && readHotelOption(call, "account", "accountCashierUse") == u"T" &&
             !store.cell("select 1 from open_cashier where user_code = ?", {call.session->userCode}).toBool())
             throw CallRejected{call.localized("请先开账", "Your books are closed. Open them first.")};
         const bool wasConsistent = findWrongSums(store).isEmpty();

@@ -29,7 +29,7 @@ public:
     QString updateFolder;
     QByteArray readUpdateFile(const QString &name) const;
     // Returns the user code of a login token, which is valid once.
-    QString redeemToken(const QString &token) { return tokens.take(token.toLatin1()); }
+    QString redeemToken(const QString &token) { return loginTokens.take(token.toLatin1()); }
     // The sessions, by the client's session cookie.
     QHash<QByteArray, Session> sessions;
     // How long a request with the simulated failure "late" is delayed.
@@ -46,7 +46,7 @@ private:
     const QString databaseFile;
     HttpServer http;
     QHash<QByteArray, Method> methods;
-    QHash<QByteArray, QString> tokens;
+    QHash<QByteArray, QString> loginTokens;
     std::unique_ptr<PracticeHotel> trainingHotel;
     // The simulated failures, by the name of the call.
     QMultiHash<QString, QString> simulatedFailures;
@@ -56,16 +56,16 @@ private:
 
 // Plain HTTP pages, by the last part of their path.
 using Page = std::function<HttpResponse(PracticeHotel &hotel, const HttpRequest &request)>;
-const QHash<QString, Page> &pages();
+const QHash<QString, Page> &httpPageHandlers();
 
 // Returns the lists for emergencies in which the server can't be reached: zipped, and encrypted with the key of
 // config.xml.
-QByteArray emergencyLists(HotelDatabase &store);
+QByteArray createEmergencyArchive(HotelDatabase &store);
 
 // The SQL of reports.sql.
-QByteArray reportDefinitions();
+QByteArray reportDefinitionsSql();
 // Throws CallRejected if the report isn't defined.
-ReportPages makeReport(Call &call, const QString &code, const QVariantMap &parameters);
+ReportPages createReportPages(Call &call, const QString &code, const QVariantMap &parameters);
 // Adds the reports of a business date that must be audited to the audit list. Reports that are already listed aren't
 // added again.
 void listReportsToAudit(HotelDatabase &store, const QDateTime &bizDate);
@@ -82,16 +82,16 @@ struct LogSubject
 void logChange(Call &call, const LogSubject &subject, const char *chinese, const char *english,
                const QVariant &oldValue, const QVariant &newValue);
 
-QString setting(Call &call, const char *catalog, const char *item);
+QString readHotelOption(Call &call, const char *catalog, const char *item);
 
 // Returns the transaction code for a payment that a payment channel reports.
-QString scanPaymentCode(Call &call, const QVariant &scan);
+QString paymentCodeOfScan(Call &call, const QVariant &scan);
 
 // Posts a line to a folio and returns its id. Missing fields are filled in from the transaction code and the stay. If a
 // company pays later, the amount is also added to its receivable account.
 double postFolioLine(Call &call, QVariantMap line);
 // Moves all lines and pre-authorisations of an account to another account.
-void moveFolio(Call &call, double from, double to);
+void moveFolioLines(Call &call, double from, double to);
 std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, const QVariant &value);
 // Charges a payment by member card to that card. A payment with the opposite sign refunds it.
 void payFromCard(Call &call, const QVariantMap &payment);
@@ -157,4 +157,4 @@ inline constexpr auto isUsableSql =
 QString missingReportsNotice(Call &call);
 
 // Returns the keys of a user's rights, separated by commas.
-QString rightsOf(HotelDatabase &store, const QString &userCode);
+QString rightCodesOf(HotelDatabase &store, const QString &userCode);

@@ -32,7 +32,7 @@ void requireSellableNights(Call &call, double id, const MasterBase &before = {})
 void copyGuestToReservation(Call &call, double room);
 // Checks in a reserved stay that has a room number. If it is the stay of the main guest, the other guests of the room
 // who are expected by the same day are checked in, too.
-void checkInReserved(Call &call, double id);
+void checkInReservedStay(Call &call, double id);
 // Reopens a stay that was checked out by mistake. Rejected if another guest has the room now.
 void undoCheckOut(Call &call, double id);
 // Marks a stay as a no-show, because its guest was expected by today and hasn't arrived. The reservation stays valid

@@ -63,8 +63,8 @@ QString ApplicationWindow::initialize()
     LogUtil::start(storageFolder(), EncryptedLocalStoreUtil::getItem(LogUtil::LOG_MAX_TIME_TO_LIVE).toInt());
     auto error = LoadConfig::load();
     FullScreenMask::start();
-    ExceptUtil::start();
-    DeskDevices::start();
+    ExceptUtil::startHandlingFaults();
+    DeskDevices::startShowingErrors();
     PoliceReporting::start();
     UnansweredRequests::start();
     LanguageUtil::initLocale();
@@ -94,7 +94,7 @@ ApplicationWindow::ApplicationWindow(ViewFactory login, ViewFactory main)
                          [this](const QString &command) { handleSwitchCommand(command); });
     EventLocator::listen(EventTypes::MINSIZE_WINDOW, this, [this] { showMinimized(); });
     showView(Login);
-    MySin::erase({this, [this](const MySin::Notice &notice) {
+    MySin::erase({this, [this](const MySin::UpdateNotice &notice) {
                       TheAlert::show(notice.descript, notice.title, TheAlert::YES, nullptr,
                                      {this, [page = notice.url](TheAlert::Button) { openWebPage(page); }});
                   }});

@@ -17,7 +17,7 @@ static QString marketingPageUrl()
     return LoadConfig::platformURL + "fwhl/index.html?" + EncodeAndDecode::encode(hotel);
 }
 
-static void openOutletInvoice() { windowHooks.invoice({"POS", "0", {}}); }
+static void openOutletInvoice() { windowHooks.openInvoice({"POS", "0", {}}); }
 
 const QList<Command> &commands()
 {
@@ -101,7 +101,7 @@ bool Command::isVisible() const
     return menuPosition != NotInMenu &&
            (menuPosition != MoreMenu || UserManager::checkAuth("mivo!boss", true) == "1") &&
            (!isHiddenWithoutPermission || UserManager::checkAuth(permission, true) == "1") &&
-           (!option || isOptionOn("house", option));
+           (!requiredHotelOption || isOptionOn("house", requiredHotelOption));
 }
 
 bool Command::isEnabled() const
@@ -113,7 +113,7 @@ bool Command::isEnabled() const
 bool Command::run(const QVariant &data) const
 {
     if (!isEnabled()) {
-        showMissingFeature(caption);
+        showMissingFeatureMessage(caption);
         return false;
     }
     const auto open = [screen = target.screen, data] { Views::openClient(Views::preferredScreen(screen), data); };

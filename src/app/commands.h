@@ -28,7 +28,8 @@ struct Command
     const char *icon = nullptr;
     QString permission{}; // comma-separated rights, all of which are required
     QKeySequence keys{};
-    const char *option = nullptr; // only in the menu if the hotel has turned on this option of the catalog "house"
+    const char *requiredHotelOption =
+        nullptr; // only in the menu if the hotel has turned on this option of the catalog "house"
     bool isHiddenWithoutPermission = false;
     QString (*webPageUrl)() = nullptr;     // opens this web page instead of a screen
     void (*openWindow)() = nullptr;        // opens this window instead of a screen

@@ -94,7 +94,7 @@ DeviceChannel *openPermanentChannel(const QString &channel, DeviceChannel::Reply
 
 } // namespace
 
-void start() { EventLocator::listen(IntSocketUtil::COMMAND_REFUSED, qApp, showDeviceError); }
+void startShowingErrors() { EventLocator::listen(IntSocketUtil::COMMAND_REFUSED, qApp, showDeviceError); }
 
 CommandOrigin commandOrigin()
 {
@@ -117,7 +117,7 @@ void print(const DeviceCommand &command, const QString &document)
     showPrintingToast();
 }
 
-void showOnGuestScreen()
+void showWindowOnGuestScreen()
 {
     static QPointer<DeviceChannel> guestScreenChannel;
     if (!guestScreenChannel)

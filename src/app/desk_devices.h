@@ -6,7 +6,7 @@
 namespace DeskDevices {
 
 // Must be called at startup. From then on, the user is informed if a command to a device is rejected.
-void start();
+void startShowingErrors();
 
 CommandOrigin commandOrigin();
 
@@ -14,7 +14,7 @@ CommandOrigin commandOrigin();
 void print(const DeviceCommand &command, const QString &document = {});
 
 // Shows this program's window on the second screen, which faces the guest.
-void showOnGuestScreen();
+void showWindowOnGuestScreen();
 
 void requestTabletSignature(const ReportDocument &bill);
 // Emitted when the tablet has replied. The payload is true if the guest has signed.

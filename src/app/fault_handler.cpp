@@ -52,7 +52,7 @@ void errorMessageHandler(const Fault &fault, bool showAlert)
                                 Language::infoAlert(), text.faultString, text.faultDetail);
 }
 
-void start()
+void startHandlingFaults()
 {
     static const auto once =
         QObject::connect(Service::dispatcher(), &Service::serviceError, Service::dispatcher(), &errorMessageHandler);

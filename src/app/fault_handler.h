@@ -6,7 +6,7 @@
 // locks the program until the user enters the password.
 namespace ExceptUtil {
 
-void start();
+void startHandlingFaults();
 void errorMessageHandler(const Fault &fault, bool showAlert = false);
 
 struct ErrorText

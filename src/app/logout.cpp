@@ -36,7 +36,7 @@ void confirmScreenLeave(const Callback<> &leave)
         return go();
     area->commitFocusedField({screen, [screen, go] {
                                   // If a popup covers the screen, it has already asked the user.
-                                  Popup::covers(screen) ? go() : screen->requestLeave(go);
+                                  Popup::isCoveredByModalPopup(screen) ? go() : screen->requestLeave(go);
                               }});
 }
 
@@ -82,8 +82,8 @@ static void confirmAndLogOut(QWidget *trayButton, const QString &hotelCode)
                     [hotelCode, button = QPointer(trayButton)](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             finishLogout(hotelCode);
-                        else if (pressed == TheAlert::OK && windowHooks.tray)
-                            windowHooks.tray(button);
+                        else if (pressed == TheAlert::OK && windowHooks.openTray)
+                            windowHooks.openTray(button);
                     }},
                    {.okLabel = Language::text("deal_with"), .yesLabel = Language::text("logout")});
 }

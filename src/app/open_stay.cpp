@@ -8,16 +8,16 @@
 #include "hotel/stay/stay_desk.h"
 #include "ui/panels/the_alert.h"
 
-void openStay(Num id, OpenStay mode, const QString &step, const std::function<void(FMasterDto &)> &prepare)
+void openStay(Num id, StayScreenChoice mode, const QString &step, const std::function<void(FMasterDto &)> &prepare)
 {
     if (!Views::hasClient(StaticConst::CLIENT_MASTER))
         return;
     auto *owner = UserManager::sessionContext();
-    StayDesk::load(id, mode == OpenStay::History,
+    StayDesk::load(id, mode == StayScreenChoice::History,
                    {owner,
                     [=](std::optional<FMasterDto> stay) {
-                        if (!stay && mode == OpenStay::Any) // the stay may have been archived
-                            return openStay(id, OpenStay::History, step, prepare);
+                        if (!stay && mode == StayScreenChoice::Any) // the stay may have been archived
+                            return openStay(id, StayScreenChoice::History, step, prepare);
                         if (!stay) {
                             TheAlert::show(Language::text("data_error"));
                             return;
@@ -27,8 +27,8 @@ void openStay(Num id, OpenStay mode, const QString &step, const std::function<vo
                             stay->selectedStepName = step;
                         if (prepare)
                             prepare(*stay);
-                        const auto screen =
-                            mode == OpenStay::InHouse ? StaticConst::CLIENT_MASTER : StayDesk::screenFor(*stay);
+                        const auto screen = mode == StayScreenChoice::InHouse ? StaticConst::CLIENT_MASTER
+                                                                              : StayDesk::detailScreenOf(*stay);
                         if (Views::hasClient(screen))
                             Views::openClient(screen, QVariant::fromValue(*stay));
                         else

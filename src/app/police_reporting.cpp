@@ -80,9 +80,10 @@ void PoliceReporting::start()
 {
     const auto *reports = PoliceReportQueue::instance();
     const auto failureText = [](const QString &error) { return Language::text("public_data_upload_fault") + error; };
-    QObject::connect(reports, &PoliceReportQueue::failed, qApp, [reports, failureText](const QString &error) {
-        showPoliceNotice("device", failureText(error) + pendingReportsText(reports->pendingCount()));
-    });
+    QObject::connect(reports, &PoliceReportQueue::systemUnreachable, qApp,
+                     [reports, failureText](const QString &error) {
+                         showPoliceNotice("device", failureText(error) + pendingReportsText(reports->pendingCount()));
+                     });
     QObject::connect(reports, &PoliceReportQueue::rejected, qApp,
                      [reports, failureText](const PoliceReport &report, const QString &error) {
                          showPoliceNotice(

@@ -96,7 +96,7 @@ void removeSentStayFromTray(const PendingRequest &sent)
     const auto stay = toRecord<FMasterDto>(sent.what);
     auto &tray = TrayManager::getInstance();
     if (const auto form = tray.retrieveTray(stay.serialVersionUID);
-        form.isValid() && !StayDesk::isChanged(toRecord<FMasterDto>(form), stay))
+        form.isValid() && !StayDesk::isStayEdited(toRecord<FMasterDto>(form), stay))
         tray.removeTray(stay.serialVersionUID);
 }
 

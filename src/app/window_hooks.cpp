@@ -5,7 +5,7 @@
 
 WindowHooks windowHooks;
 
-void showMissingFeature(const QString &caption)
+void showMissingFeatureMessage(const QString &caption)
 {
     TheAlert::show(LanguageUtil::getMessage(Language::text("not_there_yet"), Language::text(caption)));
 }

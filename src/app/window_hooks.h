@@ -24,25 +24,26 @@ struct WindowHooks
     {
         QString description, url; // of the latest version; empty until it was fetched
     };
-    std::function<QWidget *()> quickSearch;
-    OpenPanelAt tray, dayUse, staffLink, userInfo, changePassword;
+    std::function<QWidget *()> createQuickSearch;
+    OpenPanelAt openTray, dayUse, openStaffLink, openUserInfo, openPasswordChange;
     std::function<bool()> hasUnsavedWork; // whether the tray contains records that aren't saved on the server
     std::function<Version()> latestVersion;
-    std::function<QWidget *()> marquee; // the hotel's scrolling announcements; EventTypes::MARQUEE shows and hides them
+    std::function<QWidget *()>
+        createMarquee; // the hotel's scrolling announcements; EventTypes::MARQUEE shows and hides them
 
-    std::function<void()> lock;         // shows the lock window when the session is lost
-    std::function<void()> checkVersion; // runs periodically, and only reports a new version
+    std::function<void()> openLockWindow; // shows the lock window when the session is lost
+    std::function<void()> checkVersion;   // runs periodically, and only reports a new version
 
     // These functions return the window that they open. Their keyboard shortcut also works while that window is open.
     std::function<Popup *()> readDoorCard; // opens the small door-card window and reads the card on the encoder
     // `purpose` is what the current screen does with the member. `picked` gets the user's action and the member's card.
-    std::function<Popup *(const QString &purpose, Callback<QString, QVariant> picked)> findMember;
-    std::function<Popup *(bool choose)> rebuildReports; // if `choose` is true, the user selects the reports
+    std::function<Popup *(const QString &purpose, Callback<QString, QVariant> picked)> openMemberSearch;
+    std::function<Popup *(bool choose)> openReportRebuild; // if `choose` is true, the user selects the reports
 
-    std::function<void(const InvoiceAccount &account)> invoice;
+    std::function<void(const InvoiceAccount &account)> openInvoice;
 };
 
 extern WindowHooks windowHooks;
 
 // Informs the user that this version lacks a feature. `caption` is the text key of the feature's name.
-void showMissingFeature(const QString &caption);
+void showMissingFeatureMessage(const QString &caption);

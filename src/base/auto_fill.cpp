@@ -13,29 +13,30 @@ void AutoFill::apply(const QByteArray &source, const Values &values)
 void AutoFill::revert(const QByteArray &source)
 {
     for (const auto &field : fields)
-        if (states.contains(field.name) && states[field.name].valuesBySource.contains(source))
+        if (fieldStates.contains(field.name) && fieldStates[field.name].valuesBySource.contains(source))
             updateField(field, source, {});
 }
 
 void AutoFill::setCurrentValuesAsOriginal(const QList<QByteArray> &names)
 {
     if (names.isEmpty())
-        states.clear();
+        fieldStates.clear();
     for (const auto &name : names)
-        states.remove(name);
+        fieldStates.remove(name);
 }
 
 void AutoFill::updateField(const Field &field, const QByteArray &source, const QVariant &value)
 {
     const auto current = read(field.name);
-    if (const auto found = states.constFind(field.name); found != states.cend() && found->displayedValue != current)
-        states.erase(found); // the user has edited the field since
-    if (!states.contains(field.name)) {
+    if (const auto found = fieldStates.constFind(field.name);
+        found != fieldStates.cend() && found->displayedValue != current)
+        fieldStates.erase(found); // the user has edited the field since
+    if (!fieldStates.contains(field.name)) {
         if (!value.isValid())
             return;
-        states.insert(field.name, {current, {}, {}});
+        fieldStates.insert(field.name, {current, {}, {}});
     }
-    auto &state = states[field.name];
+    auto &state = fieldStates[field.name];
     if (value.isValid())
         state.valuesBySource.insert(source, value);
     else
@@ -50,5 +51,5 @@ void AutoFill::updateField(const Field &field, const QByteArray &source, const Q
         write(field.name, newValue);
     state.displayedValue = read(field.name);
     if (state.valuesBySource.isEmpty())
-        states.remove(field.name);
+        fieldStates.remove(field.name);
 }

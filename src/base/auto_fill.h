@@ -47,5 +47,5 @@ private:
     const QList<Field> fields;
     const std::function<QVariant(const QByteArray &)> read;
     const std::function<void(const QByteArray &, const QVariant &)> write;
-    QHash<QByteArray, FieldState> states;
+    QHash<QByteArray, FieldState> fieldStates;
 };

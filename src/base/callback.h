@@ -105,13 +105,13 @@ public:
     template <class F>
     auto operator()(F function)
     {
-        return [count = count, number = ++*count, function = std::move(function)](auto &&...arguments) {
+        return [count = requestCount, number = ++*requestCount, function = std::move(function)](auto &&...arguments) {
             if (number == *count)
                 function(std::forward<decltype(arguments)>(arguments)...);
         };
     }
-    void discardPending() { ++*count; }
+    void discardPending() { ++*requestCount; }
 
 private:
-    std::shared_ptr<quint64> count = std::make_shared<quint64>(0);
+    std::shared_ptr<quint64> requestCount = std::make_shared<quint64>(0);
 };

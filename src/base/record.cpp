@@ -86,7 +86,7 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
         field.kind = RecordField::kindOf(field.type);
         field.metacall = owner->d.static_metacall;
         field.index = i - owner->propertyOffset();
-        entry->byName.insert(field.name, entry->fields.size());
+        entry->fieldIndexByName.insert(field.name, entry->fields.size());
         entry->fields.append(field);
     }
     known.byMeta.insert(&meta, entry);
@@ -121,8 +121,8 @@ const RecordType *RecordType::findByName(QByteArrayView name)
 
 const RecordField *RecordType::field(QByteArrayView name) const
 {
-    const auto found = byName.constFind(QByteArray::fromRawData(name.data(), name.size()));
-    return found == byName.constEnd() ? nullptr : &fields[*found];
+    const auto found = fieldIndexByName.constFind(QByteArray::fromRawData(name.data(), name.size()));
+    return found == fieldIndexByName.constEnd() ? nullptr : &fields[*found];
 }
 
 QByteArray RecordType::classInfo(const char *key) const
@@ -147,8 +147,8 @@ void RecordField::writeText(void *row, const QString &text) const
     // one. Writing another text first forces the change.
     static const QString other = QStringLiteral(" ");
     if (text.isEmpty())
-        call(row, &other, QMetaObject::WriteProperty);
-    call(row, &text, QMetaObject::WriteProperty);
+        accessProperty(row, &other, QMetaObject::WriteProperty);
+    accessProperty(row, &text, QMetaObject::WriteProperty);
 }
 
 QVariant RecordField::value(const void *row) const

@@ -64,13 +64,13 @@ struct RecordField
 
     static Kind kindOf(const QMetaType &type);
 
-    void read(const void *row, void *value) const { call(row, value, QMetaObject::ReadProperty); }
+    void read(const void *row, void *value) const { accessProperty(row, value, QMetaObject::ReadProperty); }
     void write(void *row, const void *value) const
     {
         if (kind == Text)
             writeText(row, *static_cast<const QString *>(value));
         else
-            call(row, value, QMetaObject::WriteProperty);
+            accessProperty(row, value, QMetaObject::WriteProperty);
     }
     void writeText(void *row, const QString &text) const;
     // Returns the value of the field. For an optional record (kind Part), returns the record, or an invalid QVariant if
@@ -84,7 +84,7 @@ private:
     void (*metacall)(QObject *, QMetaObject::Call, int, void **) = nullptr;
     int index = 0;
 
-    void call(const void *row, const void *value, QMetaObject::Call access) const
+    void accessProperty(const void *row, const void *value, QMetaObject::Call access) const
     {
         void *arguments[] = {const_cast<void *>(value), nullptr, nullptr, nullptr};
         metacall(reinterpret_cast<QObject *>(const_cast<void *>(row)), access, index, arguments);
@@ -168,7 +168,7 @@ public:
 private:
     static void registerType(const QMetaObject &meta, QMetaType type, QMetaType listType, ListAccess list,
                              PartAccess part);
-    QHash<QByteArray, qsizetype> byName;
+    QHash<QByteArray, qsizetype> fieldIndexByName;
 };
 
 template <class T>

@@ -13,7 +13,7 @@ QTimer *TimerUtil::timer()
 }
 
 PeriodicTask::PeriodicTask(int seconds, std::function<void()> work)
-    : interval(seconds)
+    : intervalSeconds(seconds)
     , work(std::move(work))
 {}
 
@@ -27,8 +27,8 @@ void PeriodicTask::stop() { disconnect(std::exchange(timerConnection, {})); }
 
 void PeriodicTask::tick()
 {
-    if (++count < interval)
+    if (++elapsedSeconds < intervalSeconds)
         return;
-    count = 0;
+    elapsedSeconds = 0;
     runCatchingErrors(work);
 }

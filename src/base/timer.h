@@ -17,13 +17,13 @@ public:
 
     void start();
     void stop();
-    void setInterval(int seconds) { interval = seconds; }
-    void reset() { count = 0; } // begins a new interval
+    void setInterval(int seconds) { intervalSeconds = seconds; }
+    void reset() { elapsedSeconds = 0; } // begins a new interval
     void tick();
 
 private:
-    int interval;
-    int count = 0;
+    int intervalSeconds;
+    int elapsedSeconds = 0;
     std::function<void()> work;
     QMetaObject::Connection timerConnection;
 };

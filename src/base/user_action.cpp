@@ -27,10 +27,10 @@ static void endActionWhenIdle()
 void UserAction::begin()
 {
     ++state.last;
-    resume();
+    continueOnRelease();
 }
 
-void UserAction::resume()
+void UserAction::continueOnRelease()
 {
     state.current.number = state.last;
     state.isHandlingInput = true;
@@ -39,7 +39,7 @@ void UserAction::resume()
 
 UserAction UserAction::current() { return state.current; }
 
-UserAction UserAction::last()
+UserAction UserAction::latest()
 {
     UserAction last;
     last.number = state.last;
@@ -47,10 +47,10 @@ UserAction UserAction::last()
 }
 
 bool UserAction::isHandlingInput() { return state.isHandlingInput; }
-bool UserAction::isLast() const { return number == state.last; }
+bool UserAction::isLatest() const { return number == state.last; }
 
 UserActionScope::UserActionScope(const UserAction &action)
-    : outer(std::exchange(state.current, action))
+    : previousAction(std::exchange(state.current, action))
     , wasHandlingInputBefore(std::exchange(state.isHandlingInput, false))
 {}
 
@@ -59,8 +59,8 @@ UserActionScope::UserActionScope(const UserAction &action)
 UserActionScope::~UserActionScope()
 {
     state.isHandlingInput = wasHandlingInputBefore;
-    if (outer.isAfter(state.current))
-        state.current = outer;
+    if (previousAction.isNewerThan(state.current))
+        state.current = previousAction;
     else
         endActionWhenIdle();
 }

@@ -10,16 +10,16 @@ public:
     static void begin();
     // Must be called when the user releases the key or mouse button. Buttons only react then, and that code belongs to
     // the same action.
-    static void resume();
+    static void continueOnRelease();
     static UserAction current();
     // Returns the latest action, even if the event loop has been idle since.
-    static UserAction last();
+    static UserAction latest();
     // Whether the running code handles the key press or click itself, and not a later reply.
     static bool isHandlingInput();
 
     // Returns false if the user has pressed a key or clicked since this action.
-    bool isLast() const;
-    bool isAfter(const UserAction &other) const { return number > other.number; }
+    bool isLatest() const;
+    bool isNewerThan(const UserAction &other) const { return number > other.number; }
 
 private:
     friend class UserActionScope;
@@ -37,6 +37,6 @@ public:
     UserActionScope &operator=(const UserActionScope &) = delete;
 
 private:
-    const UserAction outer;
+    const UserAction previousAction;
     const bool wasHandlingInputBefore;
 };

@@ -31,7 +31,7 @@ const struct
 
 } // namespace
 
-Address address(const QString &channel)
+HostAndPort gatewayAddress(const QString &channel)
 {
     for (const auto &row : channels) {
         if (row.channel != channel)
@@ -39,7 +39,7 @@ Address address(const QString &channel)
         const auto setting = SysOptionUtil::interfaceSetting(row.setting, row.defaultAddress);
         const auto parts = (setting == row.localMachineValue ? localhost : setting).split(u':');
         const quint16 port = parts.size() == 2 ? parts[1].toUShort() : 0;
-        return port ? Address{parts[0], port} : Address{parts[0]};
+        return port ? HostAndPort{parts[0], port} : HostAndPort{parts[0]};
     }
     return {};
 }

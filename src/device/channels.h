@@ -17,14 +17,14 @@ inline constexpr QLatin1String WACOM = FUZHU;
 inline constexpr QLatin1String PADSIGN{"213"};                              // signing tablet
 inline constexpr QLatin1String POS301{"301"}, POS302{"302"}, POS303{"303"}; // card terminals
 
-struct Address
+struct HostAndPort
 {
-    bool operator==(const Address &) const = default;
+    bool operator==(const HostAndPort &) const = default;
     QString host; // empty if not set
     quint16 port = 20189;
 };
 // Returns the address from the settings of the workstation. If it isn't set there, returns the hotel's setting or the
 // default.
-Address address(const QString &channel);
+HostAndPort gatewayAddress(const QString &channel);
 
 } // namespace IntSocketUtil

@@ -96,7 +96,7 @@ DeviceCommand memCard(const QString &operation, const QString &data, const QStri
     return {MEMCARD, fields};
 }
 
-DeviceCommand doorCard(const QString &operation, const DoorCardJob &card, const std::optional<SpecialCard> &special)
+DeviceCommand doorCard(const QString &operation, const DoorCardData &card, const std::optional<SystemDoorCard> &special)
 {
     const auto kind = special && operation != u"40" ? card.cardType : card.cardType == u"true" ? "1" : "2";
     QStringList fields{operation,      card.rmno, card.lockNo, kind,          time(card.arr),
@@ -110,7 +110,7 @@ DeviceCommand doorCard(const QString &operation, const DoorCardJob &card, const 
     return {DOORCARD, fields};
 }
 
-DeviceCommand directDoorCard(const QString &operation, const DoorCardJob &card)
+DeviceCommand directDoorCard(const QString &operation, const DoorCardData &card)
 {
     if (operation == u"30" && !card.rmno.isEmpty() && !card.lockNo.isEmpty())
         return {DOORCARD, {operation, card.rmno, card.lockNo}};
@@ -129,7 +129,7 @@ DeviceCommand ipdaSignature(const CommandOrigin &origin, const ReportDocument &b
     return {PADSIGN,
             {origin.userCode, bill.dataId, origin.workStationId.toString(), bill.code, bill.listMetaCode,
              bill.filterSql, bill.language, json(bill.parameters), RemoteConn::endpoint(),
-             RemoteConn::context() + "fileupload", origin.hotelGroupId.toString(), origin.hotelId.toString(),
+             RemoteConn::serverContextUrl() + "fileupload", origin.hotelGroupId.toString(), origin.hotelId.toString(),
              setting("ipadSignature_close"), setting("ipadSignature_page"), setting("signature_size"), "Mivo"}};
 }
 

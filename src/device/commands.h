@@ -23,7 +23,7 @@ struct ReportDocument
     QString name{}; // for messages to the user
 };
 
-struct DoorCardJob
+struct DoorCardData
 {
     QString rmno{}, lockNo{}, cardType{}; // cardType "true" creates a new card, any other value a copy
     QDateTime arr{}, dep{};
@@ -32,7 +32,7 @@ struct DoorCardJob
 };
 
 // A door card that isn't for a guest.
-struct SpecialCard
+struct SystemDoorCard
 {
     QString kind; // "2" manager, "3" time, "4" setting
     QString port, no, type;
@@ -60,11 +60,11 @@ DeviceCommand policeInfo(const PoliceReport &report);
 // Operations: "3" writes data, "4" reads it, "5" prints data and text on a visual card.
 DeviceCommand memCard(const QString &operation, const QString &data = {}, const QString &text = {});
 // Operations: "10" and "40" write a card, "20" reads the card on the encoder, "30" cancels it.
-DeviceCommand doorCard(const QString &operation, const DoorCardJob &card = {},
-                       const std::optional<SpecialCard> &special = {});
+DeviceCommand doorCard(const QString &operation, const DoorCardData &card = {},
+                       const std::optional<SystemDoorCard> &special = {});
 // Like doorCard(), but for an encoder that is connected without the device gateway. With operation "30", `card` can
 // also name the room and the lock whose card is cancelled.
-DeviceCommand directDoorCard(const QString &operation, const DoorCardJob &card = {});
+DeviceCommand directDoorCard(const QString &operation, const DoorCardData &card = {});
 
 DeviceCommand ipdaSignature(const CommandOrigin &origin, const ReportDocument &bill);
 // Operations: "10" captures a signature, "20" shows the signed document, "30" closes it. `path` is the document, in a

@@ -35,7 +35,7 @@ bool IntSocketUtil::checkOrders(const QStringList &fields)
 }
 
 DeviceChannel::DeviceChannel(const QString &channel, QObject *owner, ReplyHandler answered, ErrorHandler failed,
-                             const std::optional<IntSocketUtil::Address> &fixedAddress)
+                             const std::optional<IntSocketUtil::HostAndPort> &fixedAddress)
     : QObject(owner)
     , channel(channel)
     , replyHandler(std::move(answered))
@@ -104,7 +104,7 @@ void DeviceChannel::sendNextCommand()
     if (queue.isEmpty())
         return;
     // Reconnects if the device has a new address, because the user has changed the settings or selected another hotel.
-    if (socket && connectedAddress != address()) {
+    if (socket && connectedAddress != targetAddress()) {
         auto unsentCommands = std::exchange(queue, {});
         disconnectFromGateway();
         if (pendingReplies > 0)
@@ -127,7 +127,7 @@ void DeviceChannel::sendNextCommand()
     const auto text = channel + u'|' + command.fields.join(u'|');
     socket->write(encodeFrame(text));
     socket->flush();
-    attempts = 0;
+    connectAttempts = 0;
     pendingReplies += command.expectsReply;
     // Logs only the operation, which has at most two characters. The rest may be secret.
     log(QStringLiteral("sent %1, length %2").arg(command.fields.value(0).left(2)).arg(text.size()));
@@ -138,13 +138,13 @@ void DeviceChannel::sendNextCommand()
 
 void DeviceChannel::connectToGateway()
 {
-    connectedAddress = address();
+    connectedAddress = targetAddress();
     if (connectedAddress.host.isEmpty()) {
         reportFailure(Language::text("device_no_address"));
         return;
     }
     gatewayName = connectedAddress.host + u':' + channel;
-    reader = {};
+    frameReader = {};
     socket = new QTcpSocket(this);
     socket->setProxy(QNetworkProxy::NoProxy);
     connect(socket, &QTcpSocket::connected, this, [this] {
@@ -165,7 +165,7 @@ void DeviceChannel::connectToGateway()
 void DeviceChannel::readReplies()
 {
     const QPointer<DeviceChannel> self(this);
-    for (const auto &text : reader.read(socket->readAll())) {
+    for (const auto &text : frameReader.read(socket->readAll())) {
         const DeviceReply reply{text};
         log(QStringLiteral("received %1, length %2")
                 .arg(reply.isSuccess() ? QStringLiteral("SUCCESS") : QStringLiteral("FAILED"))
@@ -186,7 +186,7 @@ void DeviceChannel::readReplies()
         if (!self)
             return;
     }
-    if (reader.hasInvalidData())
+    if (frameReader.hasInvalidData())
         handleConnectionLoss(LanguageUtil::getMessage(Language::text("intsocket_check"), gatewayName));
 }
 
@@ -198,7 +198,7 @@ void DeviceChannel::handleConnectionLoss(const QString &error)
     socket = nullptr;
     connectTimer.stop();
     sendTimer.stop();
-    if (pendingReplies > 0 || (!queue.isEmpty() && ++attempts == 3))
+    if (pendingReplies > 0 || (!queue.isEmpty() && ++connectAttempts == 3))
         reportFailure(error);
     else if (!queue.isEmpty())
         sendTimer.start(commandInterval);
@@ -206,7 +206,7 @@ void DeviceChannel::handleConnectionLoss(const QString &error)
 
 void DeviceChannel::reportFailure(const QString &error)
 {
-    attempts = pendingReplies = 0;
+    connectAttempts = pendingReplies = 0;
     queue.clear();
     if (const auto failed = this->errorHandler)
         runCatchingErrors([&] { failed(error); });

@@ -54,7 +54,7 @@ public:
 
     // `fixedAddress` is the address of a device that is connected without the gateway.
     DeviceChannel(const QString &channel, QObject *owner, ReplyHandler answered, ErrorHandler failed = {},
-                  const std::optional<IntSocketUtil::Address> &fixedAddress = {});
+                  const std::optional<IntSocketUtil::HostAndPort> &fixedAddress = {});
     // Drops all commands that haven't been sent yet.
     ~DeviceChannel() override;
 
@@ -77,7 +77,10 @@ private:
     };
     void scheduleNextCommand();
     void sendNextCommand();
-    IntSocketUtil::Address address() const { return fixedAddress ? *fixedAddress : IntSocketUtil::address(channel); }
+    IntSocketUtil::HostAndPort targetAddress() const
+    {
+        return fixedAddress ? *fixedAddress : IntSocketUtil::gatewayAddress(channel);
+    }
     void connectToGateway();
     void disconnectFromGateway();
     void readReplies();
@@ -88,15 +91,15 @@ private:
     const QString channel;
     const ReplyHandler replyHandler;
     const ErrorHandler errorHandler;
-    const std::optional<IntSocketUtil::Address> fixedAddress;
+    const std::optional<IntSocketUtil::HostAndPort> fixedAddress;
     QQueue<QueuedCommand> queue;
     QTcpSocket *socket = nullptr;
-    IntSocketUtil::Address connectedAddress;
-    FrameReader reader;
+    IntSocketUtil::HostAndPort connectedAddress;
+    FrameReader frameReader;
     UserAction lastSendAction; // the user action that sent the last command
     QTimer sendTimer;          // until the next command or connection attempt
     QTimer connectTimer;       // while connecting
     QString gatewayName;       // for error messages
-    int attempts = 0;
+    int connectAttempts = 0;
     int pendingReplies = 0;
 };

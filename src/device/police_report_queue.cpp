@@ -74,7 +74,7 @@ void PoliceReportQueue::handleUnreachable(const QString &error)
     errorReplyTimer.stop();
     retryTimer.start(retryInterval);
     if (!std::exchange(isFailureReported, true))
-        Q_EMIT failed(error);
+        Q_EMIT systemUnreachable(error);
 }
 
 void PoliceReportQueue::rejectCurrent(const QString &error)

@@ -28,7 +28,7 @@ public:
 Q_SIGNALS:
     // The police system can't be reached. Emitted only for the first failure, until a report has been sent
     // successfully.
-    void failed(const QString &error);
+    void systemUnreachable(const QString &error);
     void sent(const PoliceReport &report);
     // The report was sent but failed. It may have arrived, so it isn't sent again.
     void rejected(const PoliceReport &report, const QString &error);

@@ -46,7 +46,7 @@ void SoundPlayer::playNext()
             program = QStandardPaths::findExecutable(name);
     if (program.isEmpty())
         return playNext();
-    start(program, {sound});
+    startProcess(program, {sound});
 }
 
 void SoundPlayer::speakNumber(const QString &number)
@@ -54,10 +54,10 @@ void SoundPlayer::speakNumber(const QString &number)
     stop();
     for (const auto *name : {"spd-say", "espeak-ng"})
         if (const auto voice = QStandardPaths::findExecutable(name); !voice.isEmpty())
-            return start(voice, {"--", QStringList(number.split(QString(), Qt::SkipEmptyParts)).join(u' ')});
+            return startProcess(voice, {"--", QStringList(number.split(QString(), Qt::SkipEmptyParts)).join(u' ')});
 }
 
-void SoundPlayer::start(const QString &program, const QStringList &arguments)
+void SoundPlayer::startProcess(const QString &program, const QStringList &arguments)
 {
     player = new QProcess(this);
     connect(player, &QProcess::finished, this, &SoundPlayer::playNext);

@@ -22,7 +22,7 @@ public:
     void stop();
 
 private:
-    void start(const QString &program, const QStringList &arguments);
+    void startProcess(const QString &program, const QStringList &arguments);
     void playNext();
 
     QStringList queue;

@@ -64,7 +64,7 @@ void setServerItem(const QString &code, const QString &url, Num speed)
     serverLine.speed = speed;
     serverLine.isSys = serverLine.isSelected = QStringLiteral("T");
     auto &database = Database::of<server_url>();
-    database.transaction([&] {
+    database.runInTransaction([&] {
         database.execute(QStringLiteral("UPDATE server_url SET isSelected = 'F' WHERE code = ?"), {code});
         database.saveOrUpdate(serverLine);
     });

@@ -78,7 +78,7 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool all,
         total += rows.toList().size();
 
     Database database(path);
-    return database.transaction([&] {
+    return database.runInTransaction([&] {
         database.loadClass<CodeCache>();
         if (all)
             database.execute("DELETE FROM CodeCache");
@@ -116,7 +116,7 @@ QString storeTable(const QString &path, const QByteArray &compressed, const Reco
         return error;
     auto rows = content.toList();
     Database database(path);
-    return database.transaction([&] {
+    return database.runInTransaction([&] {
         database.loadClass(type);
         // Another instance of the program, or a reply that arrived earlier, may already have stored a newer version of
         // the table.
@@ -178,7 +178,7 @@ void SyncDBUtil::run()
     // Creates missing tables in the main thread. If the background thread did that, the main thread would have to wait
     // before reading them.
     auto &database = Database::getInstance();
-    database.transaction([&] {
+    database.runInTransaction([&] {
         for (const auto *type : codeTables())
             database.loadClass(*type);
     });

@@ -19,8 +19,8 @@ IgnoreFailures::IgnoreFailures()
 const BackgroundScope *BackgroundScope::current() { return currentBackground; }
 
 ActionScope::ActionScope(const Action &action)
-    : outer(std::exchange(currentAction, action))
+    : previousAction(std::exchange(currentAction, action))
 {}
 
-ActionScope::~ActionScope() { currentAction = outer; }
+ActionScope::~ActionScope() { currentAction = previousAction; }
 const ActionScope::Action &ActionScope::current() { return currentAction; }

@@ -13,7 +13,7 @@ class BackgroundScope
 {
 public:
     explicit BackgroundScope(Callback<Fault> failure);
-    // Emits a signal on failure: const BackgroundScope scope(this, &Pricing::failed);
+    // Emits a signal on failure: const BackgroundScope scope(this, &Pricing::queryFailed);
     template <class Owner>
     BackgroundScope(Owner *owner, void (Owner::*failed)(const Fault &fault))
         : BackgroundScope(Callback<Fault>(owner, [=](const Fault &fault) { (owner->*failed)(fault); }))
@@ -44,8 +44,9 @@ public:
     struct Action
     {
         Callback<Fault> failed{};
-        std::shared_ptr<void> token{}; // destroyed when no call of the action is pending any more
-        std::shared_ptr<bool> hasChanged = std::make_shared<bool>(false); // set when a call that changes data is sent
+        std::shared_ptr<void> pendingCallsToken{}; // destroyed when no call of the action is pending any more
+        std::shared_ptr<bool> hasSentChange =
+            std::make_shared<bool>(false); // set when a call that changes data is sent
     };
     explicit ActionScope(const Action &action);
     explicit ActionScope(const Callback<Fault> &failed, const std::shared_ptr<void> &token = {})
@@ -56,7 +57,7 @@ public:
     static const Action &current();
 
 private:
-    const Action outer;
+    const Action previousAction;
 };
 
 // Stores the BackgroundScope and the ActionScope that are active when it is created, so that later code can restore

@@ -91,7 +91,7 @@ struct PacketReader
 
 } // namespace
 
-QString newId() { return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper(); }
+QString newMessageId() { return QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper(); }
 
 QByteArray packRequest(const QVariant &message)
 {
@@ -106,10 +106,10 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
     const auto fillHeader = [&](AcknowledgeMessage &reply) {
         reply.correlationId = value(request.message, "messageId").toString();
         reply.destination = value(request.message, "destination").toString();
-        reply.messageId = newId();
+        reply.messageId = newMessageId();
         reply.timestamp = double(QDateTime::currentMSecsSinceEpoch());
         const auto client = value(request.message, "headers").toMap().value(clientIdHeader).toString();
-        reply.headers.insert(clientIdHeader, client.isEmpty() || client == noClientId ? newId() : client);
+        reply.headers.insert(clientIdHeader, client.isEmpty() || client == noClientId ? newMessageId() : client);
     };
     QVariant message;
     const bool failed = resultOrError.metaType() == QMetaType::fromType<ErrorMessage>();
@@ -123,7 +123,7 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
         fillHeader(reply);
         message.setValue(reply);
     }
-    return writePacket(request.response + QLatin1String(failed ? "/onStatus" : "/onResult"), QStringLiteral("null"),
+    return writePacket(request.replyAddress + QLatin1String(failed ? "/onStatus" : "/onResult"), QStringLiteral("null"),
                        char(Amf3) + encode(message, Writer::Collections));
 }
 
@@ -140,7 +140,7 @@ Packet unpack(QByteArrayView bytes, const QVariant &message)
     }
     const auto messages = envelope.readNumber<quint16>();
     packet.target = envelope.readText();
-    packet.response = envelope.readText();
+    packet.replyAddress = envelope.readText();
     envelope.readBytes(4);
     auto marker = envelope.readNumber<quint8>();
     if (marker == StrictArray && envelope.readNumber<quint32>() == 1)

@@ -55,12 +55,12 @@ inline constexpr QLatin1String contentType("application/x-amf");
 inline constexpr QLatin1String clientIdHeader("DSId");
 inline constexpr QLatin1String noClientId("nil");
 
-QString newId();
+QString newMessageId();
 
 struct Packet
 {
-    QString target;   // "/1/onResult"
-    QString response; // address for the reply: "/1"
+    QString target;       // "/1/onResult"
+    QString replyAddress; // address for the reply: "/1"
     QVariant message;
     QString error; // parse error, if any
 

@@ -30,11 +30,11 @@ struct Fault
     // Tries again. A request that must not be executed twice is only searched on the server: see SendOnce.
     Callback<> retry;
     // Set if this request must wait for an earlier one that was lost. Resends the earlier request first, then this one.
-    Callback<> resendEarlierAndRetry;
+    Callback<> resendEarlierRequestAndRetry;
     // Resends the earlier request, but not this one.
-    Callback<> resendEarlier;
+    Callback<> resendEarlierRequest;
     // The user has already been informed of this fault, so no other message is needed.
-    bool isReported = false;
+    bool isUserInformed = false;
 
     bool isSessionLost() const { return faultDetail == QLatin1String("SESSION_INVALID"); }
     // Whether the request may have been executed although its reply is missing.

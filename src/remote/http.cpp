@@ -45,7 +45,7 @@ QNetworkAccessManager *createNetworkManager()
 QNetworkAccessManager *networkManagerFor(const Options &options)
 {
     static std::array<QPointer<QNetworkAccessManager>, 2> managers;
-    auto &manager = managers[options.background];
+    auto &manager = managers[options.isInBackground];
     if (!manager)
         manager = createNetworkManager();
     return manager;
@@ -53,7 +53,7 @@ QNetworkAccessManager *networkManagerFor(const Options &options)
 
 QNetworkReply *startRequest(const Options &options, const std::function<QNetworkReply *(QNetworkAccessManager *)> &send)
 {
-    if (!options.ownConnection)
+    if (!options.needsOwnConnection)
         return send(networkManagerFor(options));
     auto *manager = createNetworkManager();
     auto *reply = send(manager);
@@ -172,7 +172,7 @@ Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &
     // A server may close an idle connection just when a request arrives. The client can't know then whether the server
     // has read the request. Only requests that can be repeated therefore reuse an open connection.
     auto postOptions = options;
-    postOptions.ownConnection = postOptions.ownConnection || !postOptions.repeatable;
+    postOptions.needsOwnConnection = postOptions.needsOwnConnection || !postOptions.canBeRepeated;
     auto *reply = startRequest(postOptions, [&](auto *manager) { return manager->post(post, device); });
     device->setParent(reply);
     return handleReply(reply, std::move(done), options, device);

@@ -27,9 +27,9 @@ struct Options
     std::chrono::milliseconds timeout{10000}; // for the whole request; 0 or less means none
     QList<std::pair<QByteArray, QByteArray>> headers{};
     Callback<qint64, qint64> progress{}; // transferred bytes, total bytes or -1
-    bool background = false;             // the user isn't waiting for the response
-    bool repeatable = false;             // can be sent again if it fails, so an open connection may be reused
-    bool ownConnection = false;          // opens a new connection, even if all others are busy
+    bool isInBackground = false;         // the user isn't waiting for the response
+    bool canBeRepeated = false;          // can be sent again if it fails, so an open connection may be reused
+    bool needsOwnConnection = false;     // opens a new connection, even if all others are busy
 };
 
 // A running request.

@@ -47,7 +47,10 @@ void setEndpoint(const QString &endpoint)
     readFacades();
 }
 
-QString context() { return currentEndpoint.first(qMax(0, currentEndpoint.indexOf(QLatin1String("messagebroker")))); }
+QString serverContextUrl()
+{
+    return currentEndpoint.first(qMax(0, currentEndpoint.indexOf(QLatin1String("messagebroker"))));
+}
 
 std::pair<QByteArray, QByteArray> languageURLRequestHeader()
 {

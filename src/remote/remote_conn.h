@@ -19,7 +19,7 @@ QString endpoint();
 void setEndpoint(const QString &endpoint);
 // Returns the part of the endpoint before "messagebroker". This is the base URL of services that are called by plain
 // HTTP.
-QString context();
+QString serverContextUrl();
 
 std::pair<QByteArray, QByteArray> languageURLRequestHeader();
 

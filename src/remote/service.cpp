@@ -139,7 +139,7 @@ void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
     fault.destination = pending->message.destination;
     fault.operation = pending->message.operation;
     // Even if reading data fails, earlier calls of the same action may have changed something.
-    fault.isReadOnly = pending->isReadOnly() && !(pending->action.hasChanged && *pending->action.hasChanged);
+    fault.isReadOnly = pending->isReadOnly() && !(pending->action.hasSentChange && *pending->action.hasSentChange);
     if (pending->call.options & FireAndForget)
         return;
     const bool isHandledByAction = !pending->failureIsHandled && pending->action.failed && !pending->isReadOnly();
@@ -189,7 +189,7 @@ void watchConnection(const std::shared_ptr<PendingCall> &pending, int attempt = 
     QTimer::singleShot(connectionCheckDelay, Service::dispatcher(), [findAwaitedCall, checkReply] {
         if (const auto pending = findAwaitedCall())
             Http::get(QUrl(pending->endpoint), {Service::dispatcher(), checkReply},
-                      {.timeout = connectionCheckDelay, .ownConnection = true});
+                      {.timeout = connectionCheckDelay, .needsOwnConnection = true});
     });
 }
 
@@ -200,8 +200,8 @@ void post(const std::shared_ptr<PendingCall> &pending)
                    {Service::dispatcher(),
                     [id = pending->message.messageId](const Http::Response &answer) { handleReply(id, answer); }},
                    {.timeout = pending->timeout,
-                    .background = pending->call.options.testFlag(NoBusyMask),
-                    .repeatable = pending->isReadOnly() && !pending->isRetried});
+                    .isInBackground = pending->call.options.testFlag(NoBusyMask),
+                    .canBeRepeated = pending->isReadOnly() && !pending->isRetried});
     if (pending->isReadOnly())
         watchConnection(pending);
 }
@@ -266,7 +266,7 @@ void handleReply(const QString &id, const Http::Response &http)
                             pending->endpoint == RemoteConn::endpoint() ? QString() : pending->endpoint, fault->kind);
     if (fault)
         return failCall(pending, *fault);
-    const ActionScope action(pending->action.failed, pending->action.token);
+    const ActionScope action(pending->action.failed, pending->action.pendingCallsToken);
     const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
     pending->call.success.call(&body);
 }
@@ -372,14 +372,14 @@ void Service::send(RemoteCall call)
     pending->failureIsHandled = bool(call.failure);
     pending->action = ActionScope::current();
     auto &message = pending->message;
-    message.messageId = amf::newId();
+    message.messageId = amf::newMessageId();
     message.destination = call.destination;
     message.operation = call.operation;
     message.headers = makeHeaders(call.options, pending->endpoint);
     message.body = call.arguments;
     pending->call = std::move(call);
-    if (pending->action.hasChanged && !pending->isReadOnly())
-        *pending->action.hasChanged = true;
+    if (pending->action.hasSentChange && !pending->isReadOnly())
+        *pending->action.hasSentChange = true;
     if (session_invalid && !(pending->call.options & (WithoutSession | FireAndForget))) {
         if (!queueForNextSession(pending))
             rejectCall(pending->call);

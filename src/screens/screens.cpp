@@ -176,32 +176,32 @@ void open(QWidget *button)
 void connectWindowHooks()
 {
     windowHooks = {
-        .quickSearch = []() -> QWidget * { return new QuickSearch; },
-        .tray = open<TrayPanel>,
+        .createQuickSearch = []() -> QWidget * { return new QuickSearch; },
+        .openTray = open<TrayPanel>,
         .dayUse = open<DayUsePanel>,
-        .staffLink = open<VyFansMain>,
-        .userInfo = [](QWidget *) { UserInfoView::open(); },
-        .changePassword = [](QWidget *) { PwdUpdateView::open(); },
-        .hasUnsavedWork = [] { return TrayManager::getInstance().hasUnsaved(); },
+        .openStaffLink = open<VyFansMain>,
+        .openUserInfo = [](QWidget *) { UserInfoView::open(); },
+        .openPasswordChange = [](QWidget *) { PwdUpdateView::open(); },
+        .hasUnsavedWork = [] { return TrayManager::getInstance().hasUnsavedItems(); },
         .latestVersion =
             [] {
                 const auto &version = VersionUtil::getInstance();
                 return WindowHooks::Version{version.description, version.versionUrl};
             },
-        .marquee = []() -> QWidget * { return new MarqueeClient; },
-        .lock = TimeOutWnd::lock,
+        .createMarquee = []() -> QWidget * { return new MarqueeClient; },
+        .openLockWindow = TimeOutWnd::lock,
         .checkVersion = [] { UpdateChain::getInstance().checkVersion(); },
         .readDoorCard = DoorCardReader::readCard,
-        .findMember = [](const QString &purpose,
-                         const auto &picked) { return ListMemberQueryWnd::open({}, picked, purpose); },
-        .rebuildReports = NightAuditReBuildReportFlowProcessWnd::open,
-        .invoice = requestInvoice,
+        .openMemberSearch = [](const QString &purpose,
+                               const auto &picked) { return ListMemberQueryWnd::open({}, picked, purpose); },
+        .openReportRebuild = NightAuditReBuildReportFlowProcessWnd::open,
+        .openInvoice = requestInvoice,
     };
     deleteOldPreviews(); // left by a crash
     MessageLink::openStay = [](Num id) { openStay(id); };
     connectCardPayments();
     connectDoorCardDialogs();
-    for (auto *begin : {&PendingFollowUp::resume, &NamelessRooms::resume, &UnansweredCheckIns::resume,
-                        &RateCodeExpireWnd::checkRateCodeExpireDate})
+    for (auto *begin : {&PendingFollowUp::resume, &NamelessRooms::resumeMissingNameNotices,
+                        &UnansweredCheckIns::resumeCheckInQueries, &RateCodeExpireWnd::checkRateCodeExpireDate})
         EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, begin);
 }

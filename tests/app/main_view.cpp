@@ -91,7 +91,7 @@ private Q_SLOTS:
         StaticVar::setServerUrl(hotel->address());
         RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
         FullScreenMask::start(std::chrono::milliseconds(500));
-        ExceptUtil::start();
+        ExceptUtil::startHandlingFaults();
     }
     void init()
     {
@@ -141,7 +141,7 @@ private Q_SLOTS:
     {
         QStringList purposes;
         Callback<QString, QVariant> sendCard;
-        windowHooks.findMember = [&](const QString &purpose, const auto &reply) {
+        windowHooks.openMemberSearch = [&](const QString &purpose, const auto &reply) {
             purposes << purpose;
             sendCard = reply;
             return new Popup;
@@ -290,7 +290,7 @@ private Q_SLOTS:
             QVERIFY(showsText("Taxi"));
             // A colleague handles the call.
             hotel->store.run("insert or replace into alarm_clock(id, time_to_live) values (4, 0)");
-            MessageCentre::getInstance().refresh();
+            MessageCentre::getInstance().fetchMessages();
             QTRY_VERIFY(!showsText("Taxi"));
             DayUseShow::getInstance().getDayUseRoomList();
             QTRY_VERIFY(NoticeBar::hasNotice("dayUse"));
@@ -347,7 +347,7 @@ private Q_SLOTS:
                              [&](const QString &command) { commands << command; });
         bool trayOpened = false;
         windowHooks.hasUnsavedWork = [] { return TestScreen::isInTray; };
-        windowHooks.tray = [&](QWidget *) { trayOpened = true; };
+        windowHooks.openTray = [&](QWidget *) { trayOpened = true; };
         for (const int answer : {Qt::Key_Escape, Qt::Key_Return}) {
             press(Qt::Key_F12);
             QVERIFY(showsText(Language::text("tray_login_out_check")));

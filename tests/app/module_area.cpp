@@ -75,10 +75,10 @@ private Q_SLOTS:
         QCOMPARE(page(), 1);
         QVERIFY(!area.canForward() && !area.canBackward());
 
-        // popTo() goes to screen b and removes the finished screen from the history.
+        // replaceCurrentScreen() goes to screen b and removes the finished screen from the history.
         for (int i = 0; i < 2; ++i) {
             area.openView("c");
-            area.popTo("b");
+            area.replaceCurrentScreen("b");
             QCOMPARE(area.currentKey(), "b");
         }
         area.backward();

@@ -139,7 +139,7 @@ private Q_SLOTS:
             NoticeBar bar;
             Reminders reminders(nullptr);
             if (isNew)
-                Q_EMIT NotificationUtil::getInstance().settingOffered({{}, "fserver_ps", {}, "203.0.113.9"}, "FD2");
+                Q_EMIT NotificationUtil::getInstance().settingReceived({{}, "fserver_ps", {}, "203.0.113.9"}, "FD2");
             else
                 reminders.showLoginReminders();
             const bool isShown = NoticeBar::hasNotice("settingfserver_ps");

@@ -76,7 +76,7 @@ private Q_SLOTS:
             tray.addTray(item(2, "new"));
             tray.addTray(item(3, "unchanged", true));
             tray.addTray(item(2, "saved since", true));
-            QVERIFY(tray.hasUnsaved());
+            QVERIFY(tray.hasUnsavedItems());
         }
         TrayManager afterRestart;
         QCOMPARE(joinedLabels(afterRestart), "1208");
@@ -93,7 +93,7 @@ private Q_SLOTS:
         }
 
         afterRestart.removeTray(unsaved.id);
-        QVERIFY(!afterRestart.hasUnsaved());
+        QVERIFY(!afterRestart.hasUnsavedItems());
         QCOMPARE(joinedLabels(*std::make_unique<TrayManager>()), "");
     }
 
@@ -117,7 +117,7 @@ private Q_SLOTS:
             tray.addTray(item(id, QString::number(id), true));
         QCOMPARE(tray.trayStack().size(), 21);
         QCOMPARE(tray.trayStack().first().label, "105");
-        QVERIFY(tray.hasUnsaved());
+        QVERIFY(tray.hasUnsavedItems());
     }
 
     void trayIsSeparatePerUserAndHotel()
@@ -130,7 +130,7 @@ private Q_SLOTS:
         logIn("AMY", 10);
         QCOMPARE(joinedLabels(tray), "");
         UserManager::clearUserManager();
-        QVERIFY(!tray.hasUnsaved());
+        QVERIFY(!tray.hasUnsavedItems());
         logIn("AMY");
         QCOMPARE(joinedLabels(tray), "amy's");
         logIn("BOB");

@@ -41,13 +41,13 @@ class UnansweredRequestsTest : public QObject
         // Shared, because the reply may come from a later resend.
         const auto failure = std::make_shared<std::optional<Fault>>();
         const auto isDone = std::make_shared<bool>();
-        Deposits::post(line, {this, [=](Num) { *isDone = true; }},
-                       {this,
-                        [=](const Fault &fault) {
-                            *failure = fault;
-                            *isDone = true;
-                        }},
-                       phoneCode, settledLines);
+        Deposits::postPaymentOrCharge(line, {this, [=](Num) { *isDone = true; }},
+                                      {this,
+                                       [=](const Fault &fault) {
+                                           *failure = fault;
+                                           *isDone = true;
+                                       }},
+                                      phoneCode, settledLines);
         return QTest::qWaitFor([&] { return *isDone; }, 20000) ? *failure : Fault::businessFault("no answer");
     }
     int postedLineCount(double amount) const
@@ -227,11 +227,11 @@ private Q_SLOTS:
         const auto stay = makeReservation("Rolf Late", 1);
         tray.addTray({.id = stay.serialVersionUID, .data = QVariant::fromValue(stay), .isSaved = false});
         simulateFailure(*hotel, "saveReserve", "lost");
-        StayDesk::save(stay, {}, {}, {this, [](const Fault &) {}});
+        StayDesk::saveStay(stay, {}, {}, {this, [](const Fault &) {}});
         QTRY_VERIFY(!bar.isHidden());
         QTest::qWait(500); // a new notice ignores clicks at first
         bar.findChild<QPushButton *>()->click();
-        QTRY_VERIFY(!tray.hasUnsaved());
+        QTRY_VERIFY(!tray.hasUnsavedItems());
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Rolf Late'"), 1);
     }
 
@@ -263,8 +263,8 @@ private Q_SLOTS:
         simulateFailure(*hotel, "saveAccount", "lost");
         QVERIFY(postInNewForm("9000", 37, {}, {minibar}));
         const auto nextPaymentFault = postInNewForm("9000", 38, {}, {minibar});
-        QVERIFY(nextPaymentFault && nextPaymentFault->resendEarlierAndRetry);
-        nextPaymentFault->resendEarlierAndRetry();
+        QVERIFY(nextPaymentFault && nextPaymentFault->resendEarlierRequestAndRetry);
+        nextPaymentFault->resendEarlierRequestAndRetry();
         QTRY_COMPARE(postedLineCount(38), 1);
         QTRY_VERIFY(isPaymentDone());
         QCOMPARE(acceptedPayments({minibar}), QList{lineOf(37)} + lostPaymentLines);
@@ -300,7 +300,7 @@ private Q_SLOTS:
         };
         const auto splitPayment = [&](double amount) {
             FolioRequest request;
-            request.line = hotel->store.find<Account>("pay = ?", {amount}).value(0);
+            request.lineToSplit = hotel->store.find<Account>("pay = ?", {amount}).value(0);
             request.splitAmount = 100;
             AccountSubFacadeService::splitAccount(request.toDto(), {}, {});
             QTRY_COMPARE(postedLineCount(amount), 0);

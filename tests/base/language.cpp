@@ -32,7 +32,7 @@ private Q_SLOTS:
         QVERIFY(file.open(QFile::ReadOnly));
         QCOMPARE(file.readAll(), "<?xml version=\"1.0\" encoding=\"utf-8\" standalone=\"no\"?>\r\n"
                                  "<Strings>\n  <a>2</a>\n  <b>x &lt; &quot;y&quot;</b>\n  <c/>\n</Strings>");
-        QSignalSpy changed(Language::instance(), &Language::changed);
+        QSignalSpy changed(Language::instance(), &Language::textsChanged);
         Language::setLocale("en_US");
         QCOMPARE(changed.size(), 1);
         QCOMPARE(Language::text("a"), "2");

@@ -64,7 +64,7 @@ private Q_SLOTS:
         QTest::addColumn<QString>("expectedCommand"); // the command on the wire; "*" matches any text
         QTest::addColumn<QString>("expectedReply");
         const CommandOrigin desk{2, 9, 5, "FD1", "LIN"};
-        DoorCardJob card;
+        DoorCardData card;
         card.rmno = card.lockNo = "0302";
         card.cardType = "true";
         card.arr = QDateTime(QDate(2024, 2, 29), QTime(23, 59, 59));
@@ -75,7 +75,7 @@ private Q_SLOTS:
         QTest::newRow("write a door card")
             << doorCard("10", card) << "206|10|0302|0302|1|20240229235959||周敏||||10001||"
             << "206|SUCCESS|10|0302|20240229235959|*";
-        QTest::newRow("special card") << doorCard("20", {}, SpecialCard{"3", "1", "L9", "T"}) << "206|20|3|1|L9|T"
+        QTest::newRow("special card") << doorCard("20", {}, SystemDoorCard{"3", "1", "L9", "T"}) << "206|20|3|1|L9|T"
                                       << "206|SUCCESS|24|3|L9|*";
         QTest::newRow("member card") << memCard("4") << "208|4|1|115200|4|A37C05D9E2B4"
                                      << "208|SUCCESS|4|MIVOGROUP,*";
@@ -274,7 +274,7 @@ private Q_SLOTS:
         PoliceReportQueue::retryInterval = std::chrono::milliseconds(50);
         auto *queue = PoliceReportQueue::instance();
         QStringList errors, refused, sent;
-        connect(queue, &PoliceReportQueue::failed, this, [&](const QString &error) { errors += error; });
+        connect(queue, &PoliceReportQueue::systemUnreachable, this, [&](const QString &error) { errors += error; });
         connect(queue, &PoliceReportQueue::rejected, this,
                 [&](const PoliceReport &report, const QString &error) { refused += report.name + error; });
         const auto report = [&](const QString &name) {

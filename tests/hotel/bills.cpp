@@ -42,7 +42,7 @@ private Q_SLOTS:
         ReportPages first;
         first.pageCount = 4;
         first.pages = {{0, {}}};
-        report.merge(first);
+        report.addPages(first);
         QVERIFY(report.pagesToFetch(1) == Range({0, 2})); // between pages that are already loaded
     }
 
@@ -71,11 +71,11 @@ private Q_SLOTS:
         QCOMPARE(linesSql("select 1 where 1=1 UNION select 2 where 1=1", "a.id = 3"), "select 1 where a.id = 3 ");
         QCOMPARE(linesSql("select 1", ""), QString());
         const QVariantList row{"807", QDateTime(), "1000", "房费", QDateTime(), 10.004, 0};
-        auto bill = parseLines("checkoutBill", {row, QVariantList{"", {}, "9000", "现金", {}, 0, "5.5"}});
+        auto bill = billLinesFromRows("checkoutBill", {row, QVariantList{"", {}, "9000", "现金", {}, 0, "5.5"}});
         QCOMPARE(sumLines(bill), Sums({10.0, 5.5}));
-        QCOMPARE(sumLines(parseLines("summary", {QVariant(QVariantList{"房费", 8, 3})})), Sums({8.0, 3.0}));
-        QVERIFY(!newLine("resBill").contains("date"));
-        bill << newLine("checkoutBill");
+        QCOMPARE(sumLines(billLinesFromRows("summary", {QVariant(QVariantList{"房费", 8, 3})})), Sums({8.0, 3.0}));
+        QVERIFY(!createBillLine("resBill").contains("date"));
+        bill << createBillLine("checkoutBill");
         QCOMPARE(sumLines(bill), Sums({10.0, 5.5}));
     }
 };

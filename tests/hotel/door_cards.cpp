@@ -68,7 +68,7 @@ private Q_SLOTS:
         const auto meaning = reply.isDone ? QStringList{"1", reply.lockNo, reply.end.toString("d.HH:mm:ss"),
                                                         reply.cardNo, reply.physicalNo + reply.stay + reply.uniqueFlag}
                                                 .join(' ')
-                                          : reply.reason;
+                                          : reply.errorText;
         QTEST(meaning, "meaning");
     }
 
@@ -76,22 +76,22 @@ private Q_SLOTS:
     {
         QList<DoorcardMakeDto> cards{createCard("101"), createCard("101"), createCard("102"), createCard("11", 1),
                                      createCard("1")};
-        prepareCards(cards, {}, timeInMay(1, 16));
+        setValidityAndCardType(cards, {}, timeInMay(1, 16));
         QCOMPARE(cardKinds(cards), "101new 101copy 102new 11copy 1new");
         cards[1].cardType = true;
         ensureOneNewCardPerRoom(cards, 1, {}, timeInMay(1, 16));
         QCOMPARE(cardKinds(cards), "101copy 101new 102new 11copy 1new");
 
         DoorCardRules singleRowRules;
-        singleRowRules.oneRowPerRoom = true;
+        singleRowRules.showsOneRowPerRoom = true;
         cards = {createCard("101", 1), createCard("101", 2), createCard("102")};
-        prepareCards(cards, singleRowRules, timeInMay(1, 16));
+        setValidityAndCardType(cards, singleRowRules, timeInMay(1, 16));
         QCOMPARE(cardKinds(cards), "101copy 102new");
         QCOMPARE(cards[0].num, Num(3));
 
         // A copy would keep a lost card valid.
         cards = {createCard("101", 2), createCard("101", 1), createCard("102", 1)};
-        prepareCards(cards, {}, timeInMay(1, 16), {"101"});
+        setValidityAndCardType(cards, {}, timeInMay(1, 16), {"101"});
         QCOMPARE(cardKinds(cards), "101new 101copy 102copy");
 
         // Another new card would invalidate the existing ones.
@@ -99,11 +99,11 @@ private Q_SLOTS:
             DoorCardRules rules;
             rules.usesDirectEncoder = isDirect;
             cards = {createCard("101"), createCard("101", 1)};
-            prepareCards(cards, rules, timeInMay(1, 16));
+            setValidityAndCardType(cards, rules, timeInMay(1, 16));
             QCOMPARE(cardKinds(cards), "101copy 101copy");
             cards = mergeGuestsByRoom({createCard("101"), createCard("101", 1), createCard("102"), createCard("103")});
             cards[2].cardType = false;
-            prepareCards(cards, rules, timeInMay(1, 16));
+            setValidityAndCardType(cards, rules, timeInMay(1, 16));
             QCOMPARE(cardKinds(cards), "101copy 102new 103copy");
         }
     }
@@ -127,12 +127,12 @@ private Q_SLOTS:
         QFETCH(bool, direct);
         QFETCH(bool, fromNow);
         rules.usesDirectEncoder = direct;
-        rules.startsNow = fromNow;
+        rules.areCardsValidImmediately = fromNow;
         if (early >= 0)
             rules.minutesBeforeArrival = early;
         rules.minutesAfterDeparture = 60;
         QList<DoorcardMakeDto> cards{createCard("101")};
-        prepareCards(cards, rules, timeInMay(1, 16));
+        setValidityAndCardType(cards, rules, timeInMay(1, 16));
         QTEST(cards[0].arr, "begin");
         QCOMPARE(cards[0].dep, timeInMay(2, 13));
         QCOMPARE(cards[0].masterDep, timeInMay(2, 12));

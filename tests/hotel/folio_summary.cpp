@@ -25,11 +25,11 @@ class FolioSummaryTest : public QObject
 private Q_SLOTS:
     void serverSummaryIsParsed()
     {
-        const auto sum = FolioSummary::of("500.00,2,300.00,1,-211.1,288.90");
+        const auto sum = FolioSummary::parse("500.00,2,300.00,1,-211.1,288.90");
         QCOMPARE(sum.deposit, Money(500));
-        QCOMPARE(sum.deposits, 2);
+        QCOMPARE(sum.depositCount, 2);
         QCOMPARE(sum.balanceLessPreAuth(), Money(-511.1));
-        QCOMPARE(FolioSummary::of("").balance, Money(0));
+        QCOMPARE(FolioSummary::parse("").balance, Money(0));
     }
 
     void unusuallyLargeAmountNeedsConfirmation()
@@ -66,9 +66,9 @@ private Q_SLOTS:
             QVariantList rows;
             for (const auto type : QByteArray(types))
                 rows += QVariantMap{{"type", QString(QLatin1Char(type))}, {"channel", channel}};
-            return CardReversal::of(rows);
+            return CardReversal::fromTransactions(rows);
         };
-        QCOMPARE(reversal("ACZC").rows.size(), 3);
+        QCOMPARE(reversal("ACZC").transactionsToReverse.size(), 3);
         QVERIFY(reversal("ACZC").needsManualReversal);
         QCOMPARE(reversal("ACC").confirmationText(), LanguageUtil::getMessage(Language::text("revoCheck_info3"), 1, 2));
         QCOMPARE(reversal("CC").confirmationText(), LanguageUtil::getMessage(Language::text("revoCheck_info2"), 2));
@@ -84,13 +84,13 @@ private Q_SLOTS:
         entry.pay0 = "10";
         entry.charge9 = "20";
         entry.pay9 = "5";
-        QCOMPARE(entry.charged(), Money(100));
+        QCOMPARE(entry.chargedAmount(), Money(100));
         QCOMPARE(entry.openAmount(), Money(45));
 
         QVariantList columns;
         for (int i = 0; i < 60; ++i)
             columns += double(i);
-        const auto line = ArDetail::of(columns);
+        const auto line = ArDetail::fromColumns(columns);
         QCOMPARE(
             QStringList({line.accnt, line.pkgNumber, line.createUser, line.modifyUser, line.arAccnt, line.credit9}),
             QStringList({"0", "46", "47", "49", "51", "59"}));
@@ -107,8 +107,8 @@ private Q_SLOTS:
     {
         const QList<AccountTransRmDto> lines{createLine("802", "1001", "1", 0.1), createLine("801", "1001", "1", 0.2),
                                              createLine("801", "9001", "98", 0.3), createLine("#12", "1002", "", 288)};
-        const auto sum = FolioTotals::of(lines);
-        QCOMPARE(sum.payments, 1);
+        const auto sum = FolioTotals::sumOfLines(lines);
+        QCOMPARE(sum.paymentCount, 1);
         QCOMPARE(sum.balance(), Money(288));
         const auto rooms = groupLinesByRoom(lines);
         QCOMPARE(rooms.size(), 3);
@@ -138,11 +138,11 @@ private Q_SLOTS:
                               "预授权确认；6222000011112222(卡号)；金额43.00；", ""};
         for (const QString terminalData : data)
             for (const QString remark : {"", "by wife; 43.00"}) {
-                const auto original = LineRemark::of(LineRemark{terminalData, remark}.fullText());
+                const auto original = LineRemark::parse(LineRemark{terminalData, remark}.fullText());
                 QCOMPARE(original.maskedText(), remark);
                 QCOMPARE(original.withEditedText(remark), original.fullText());
                 QVERIFY(original.fullText().startsWith(terminalData));
-                const auto edited = LineRemark::of(original.withEditedText("for 703"));
+                const auto edited = LineRemark::parse(original.withEditedText("for 703"));
                 QCOMPARE(edited.terminalText, terminalData);
                 QCOMPARE(edited.userText, "for 703");
             }
@@ -157,7 +157,7 @@ private Q_SLOTS:
             lines[i].id = 77 + i;
         const auto ids = [&](const QVariantList &rows) {
             QList<int> ids;
-            for (const auto &line : selectedLines(lines, rows))
+            for (const auto &line : findSelectedLines(lines, rows))
                 ids.append(int(line.id.toId()));
             return ids;
         };

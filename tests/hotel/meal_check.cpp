@@ -62,7 +62,8 @@ private Q_SLOTS:
     void paymentOptionsFollowHotelGroup()
     {
         const auto payment = [](bool group, bool room, bool points) {
-            return MealRules{.canChargeRoom = room, .acceptsPoints = points, .supportsPointsPayment = group}.payment();
+            return MealRules{.canChargeRoom = room, .acceptsPoints = points, .supportsPointsPayment = group}
+                .allowedPayment();
         };
         QCOMPARE(payment(false, false, true), MealRules::Room);
         QCOMPARE(payment(false, false, false), MealRules::None);

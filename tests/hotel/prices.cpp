@@ -49,27 +49,27 @@ private Q_SLOTS:
     {
         auto prices = createWeekendPrices();
         prices.prices[2] = "0.00";
-        QVERIFY(!hasZeroValue(prices.prices, prices.begin, prices.end));
+        QVERIFY(!hasZeroPrice(prices.prices, prices.begin, prices.end));
         prices.prices[0] = "0.00";
-        QVERIFY(hasZeroValue(prices.prices, prices.begin, prices.end));
+        QVERIFY(hasZeroPrice(prices.prices, prices.begin, prices.end));
     }
 
     void rateCodeIsValidOnFirstAndLastDay()
     {
         CodeRatecode ratecode;
-        QVERIFY(isValidOn(ratecode, dayInMarch(1)));
+        QVERIFY(isRatecodeValidOn(ratecode, dayInMarch(1)));
         ratecode.dateBegin = dayInMarch(1, 15);
         ratecode.dateEnd = dayInMarch(3);
         QString valid;
         for (const auto &date : {dayInMarch(1).addDays(-1), dayInMarch(1), dayInMarch(3, 15), dayInMarch(4)})
-            valid += isValidOn(ratecode, date) ? 'y' : 'n';
+            valid += isRatecodeValidOn(ratecode, date) ? 'y' : 'n';
         QCOMPARE(valid, "nyyn");
     }
 
     void firstWeekdayIncludesStartDate()
     {
-        QCOMPARE(firstWeekday(dayInMarch(1), 4), dayInMarch(7));
-        QCOMPARE(firstWeekday(dayInMarch(1), 5), dayInMarch(1));
+        QCOMPARE(findFirstWeekday(dayInMarch(1), 4), dayInMarch(7));
+        QCOMPARE(findFirstWeekday(dayInMarch(1), 5), dayInMarch(1));
     }
 
     // Prices are typed per day but saved per weekday. One request covers several weeks or room types with equal prices.
@@ -103,7 +103,7 @@ private Q_SLOTS:
                                               "TWN 0309-0323 5=388.00 6=388.00", "SUI 0313-0313 3=999.00"}));
         for (const auto &request : sheet.saveRequests({}))
             sheet.markSaved(request);
-        QVERIFY(!sheet.isChanged());
+        QVERIFY(!sheet.hasPriceChange());
         QCOMPARE(sheet.price(0, 0), Money(388));
         QCOMPARE(sheet.price(1, 1), Money(400));
         QVERIFY(!sheet.price(2, 0).isSet());
@@ -129,7 +129,7 @@ private Q_SLOTS:
         const auto now = createPriceSheet(600, 500);
         QVERIFY(typed.hasConflict(0, 0, now));
         typed.acceptServerPrices(now);
-        QVERIFY(!typed.isChanged());
+        QVERIFY(!typed.hasPriceChange());
         QCOMPARE(typed.price(0, 0), Money(600));
         QCOMPARE(typed.price(1, 0), Money(500));
     }
@@ -144,15 +144,16 @@ private Q_SLOTS:
         const auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(QVariant::fromValue(row));
         QCOMPARE(adjustment.weekdayText(0) + adjustment.weekdayText(6) + adjustment.weekdayText(1), "-5.5set200");
         QVERIFY(adjustment.w1.isNull());
-        QVERIFY(canBeAdjusted(QVariantMap{{"code", "BAR"}}));
-        QVERIFY(!canBeAdjusted(QVariantMap{{"parentCode", "BAR"}}));
+        QVERIFY(isPriceAdjustable(QVariantMap{{"code", "BAR"}}));
+        QVERIFY(!isPriceAdjustable(QVariantMap{{"parentCode", "BAR"}}));
     }
 
     void chartHasLineForEachSeries()
     {
-        const auto chart = PriceChart::of({QVariantMap{{"date", "2024-03-02"}, {"BAR", 1234567.0}, {"BARRem", 12}},
-                                           QVariantMap{{"date", "2024-03-01"}, {"WEB", 260.5}}});
-        QCOMPARE(chart.series, QStringList({"WEB", "BAR"}));
+        const auto chart =
+            PriceChart::fromRows({QVariantMap{{"date", "2024-03-02"}, {"BAR", 1234567.0}, {"BARRem", 12}},
+                                  QVariantMap{{"date", "2024-03-01"}, {"WEB", 260.5}}});
+        QCOMPARE(chart.seriesNames, QStringList({"WEB", "BAR"}));
         QCOMPARE(PriceChart::tooltip(chart.rows.last(), "BAR"), "2024-03-02BAR:1234567/12");
         QCOMPARE(PriceChart::tooltip(chart.rows.first(), "WEB"), "2024-03-01WEB:260.5");
     }
@@ -164,15 +165,15 @@ private Q_SLOTS:
             const auto answer = QString(progress) + ",17,rates,of today";
             QList<SyncStatus::Phase> phases;
             for (int i = 0; i < 4; ++i) {
-                status.update(answer);
+                status.parseReply(answer);
                 phases += status.phase;
             }
             QCOMPARE(phases, QList({SyncStatus::Running, SyncStatus::Waiting, SyncStatus::Waiting, finalPhase}));
             QCOMPARE(status.text, "rates");
             status.setUnknown();
-            status.update(answer);
+            status.parseReply(answer);
             QCOMPARE(status.phase, finalPhase);
-            status.update("0.5,18,prices");
+            status.parseReply("0.5,18,prices");
             QCOMPARE(status.phase, SyncStatus::Running);
         }
     }

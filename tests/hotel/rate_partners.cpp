@@ -50,10 +50,10 @@ private Q_SLOTS:
         QFETCH(QString, typed);
         QFETCH(QString, begins);
         Language::setLocale(QString(QTest::currentDataTag()) == "en_US" ? "en_US" : "zh_CN");
-        const auto condition = MivoUtil::companyCondition(kinds, typed, false);
+        const auto condition = MivoUtil::companySearchCondition(kinds, typed, false);
         QVERIFY2(condition.startsWith(begins), qPrintable(condition));
         QVERIFY(condition.contains("a.hotel_id = 9"));
-        QVERIFY(MivoUtil::companyCondition(kinds, typed, true).contains("a.hotel_id = 0"));
+        QVERIFY(MivoUtil::companySearchCondition(kinds, typed, true).contains("a.hotel_id = 0"));
     }
 
     void invalidMemberCardIsRefused_data()
@@ -84,9 +84,9 @@ private Q_SLOTS:
                                               : LanguageUtil::getMessage(Language::text(fault), QString("V1"),
                                                                          DateUtils::formatDate(dayFromNow(begins)));
         setOption("member", "validate_card_date", "T");
-        QCOMPARE(MivoUtil::cardError(card, now), expected);
+        QCOMPARE(MivoUtil::cardUseError(card, now), expected);
         setOption("member", "validate_card_date", "F");
-        QCOMPARE(MivoUtil::cardError(card, now), fault == "list_mem_has_end" ? QString() : expected);
+        QCOMPARE(MivoUtil::cardUseError(card, now), fault == "list_mem_has_end" ? QString() : expected);
     }
 
     void valuesOfCardLevelAreJoined()

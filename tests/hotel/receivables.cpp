@@ -21,7 +21,7 @@ class ReceivablesTest : public QObject
     static QString describe(const WriteOff &writeOff)
     {
         QStringList pairs;
-        for (const auto &pair : writeOff.pairs())
+        for (const auto &pair : writeOff.paymentAssignments())
             pairs << pair.number.toString() + '<' + pair.inumber.toString() + ':' + pair.charge.toString();
         return pairs.join(' ');
     }
@@ -38,31 +38,31 @@ private Q_SLOTS:
                            createEntry(1, 500)});
         QCOMPARE(writeOff.charges.size(), 3);
         QCOMPARE(writeOff.payments.size(), 3);
-        writeOff.coverOldest();
+        writeOff.coverOldestCharges();
         QCOMPARE(describe(writeOff), ""); // no payment is selected
 
-        writeOff.setUsed(0, true);
-        writeOff.coverOldest();
+        writeOff.setPaymentUsed(0, true);
+        writeOff.coverOldestCharges();
         QCOMPARE(describe(writeOff), "1<4:500 2<4:200");
-        writeOff.setUsed(1, true);
-        QCOMPARE(writeOff.remaining(), Money(40));
-        writeOff.cover(2, 500);
+        writeOff.setPaymentUsed(1, true);
+        QCOMPARE(writeOff.remainingPaymentAmount(), Money(40));
+        writeOff.coverCharge(2, 500);
         QCOMPARE(describe(writeOff), "1<4:500 2<4:200 3<5:40");
-        writeOff.cover(0, 0);
-        writeOff.cover(1, 1000);
-        QCOMPARE(writeOff.covered(1), Money(400)); // at most the open amount
-        writeOff.setUsed(0, false);
+        writeOff.coverCharge(0, 0);
+        writeOff.coverCharge(1, 1000);
+        QCOMPARE(writeOff.coveredAmount(1), Money(400)); // at most the open amount
+        writeOff.setPaymentUsed(0, false);
         QCOMPARE(describe(writeOff), "2<5:40");
-        QCOMPARE(writeOff.remaining(), Money(0));
+        QCOMPARE(writeOff.remainingPaymentAmount(), Money(0));
     }
 
     void partialPaymentLeavesRestOpen()
     {
         for (const double amount : {500., -500.}) {
             auto item = createEntry(1, amount);
-            item.writeOff(amount / 2);
+            item.writeOffPart(amount / 2);
             QCOMPARE(item.openAmount(), Money(amount / 2));
-            item.writeOff(-amount / 2);
+            item.writeOffPart(-amount / 2);
             QCOMPARE(item.openAmount(), Money(amount));
         }
     }
@@ -73,11 +73,11 @@ private Q_SLOTS:
         view.account.id = "803";
         view.account.sta = "I";
         view.account.balance = "0.00";
-        QVERIFY(!view.canClose()); // before the server's reply
+        QVERIFY(!view.canCloseAccount()); // before the server's reply
         view.isLoaded = true;
         for (const auto &[balance, mayClose] : {std::pair("0.00", true), {"", true}, {"0.01", false}, {"?", false}}) {
             view.account.balance = balance;
-            QVERIFY2(view.canClose() == mayClose, balance);
+            QVERIFY2(view.canCloseAccount() == mayClose, balance);
         }
         view.entries = {createEntry(3, 500), createEntry(2, -500), createEntry(4, 500)};
         QCOMPARE(view.oldestDebtDate(), QDate(2026, 5, 3));
@@ -111,7 +111,7 @@ private Q_SLOTS:
         QFETCH(QVariantMap, filter);
         QFETCH(QString, found);
         QStringList numbers;
-        for (const auto &match : toRecord<EntryFilter>(filter).apply(
+        for (const auto &match : toRecord<EntryFilter>(filter).filterEntries(
                  {createEntry(1, 500, "Li"), createEntry(2, 38), createEntry(3, 500, "Li"), createEntry(4, -700)}))
             numbers << match.number;
         QCOMPARE(numbers.join(' '), found);
@@ -125,9 +125,9 @@ private Q_SLOTS:
             account.profileId = profile;
             account.sta = sta;
             account.manualNo = "AR-3";
-            const auto master = ArMaster::of(account);
+            const auto master = ArMaster::fromAccount(account);
             return QStringList{master.profileType, master.profileId, master.sta, master.arno,
-                               ArMasterGuest::of(account).coding}
+                               ArMasterGuest::fromAccount(account).coding}
                 .join('/');
         };
         QCOMPARE(toServerRecord("COMPANY", "3"), "COMPANY/3/I/AR-3/AR-3");

@@ -47,7 +47,7 @@ private Q_SLOTS:
         QFETCH(QString, text);
         QFETCH(QString, prompts);
         const auto prompt = ReportUtil::parameterPrompt(definitionOf(text, " a.b.EditYearDialog "));
-        QStringList found{prompt ? prompt->dialog : "nothing"};
+        QStringList found{prompt ? prompt->dialogClass : "nothing"};
         if (prompt)
             for (const auto &parameter : prompt->parameters)
                 found << parameter.paramName + ':' + parameter.className + ':' + parameter.label;

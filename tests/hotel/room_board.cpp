@@ -20,7 +20,7 @@ private Q_SLOTS:
         const struct
         {
             const char *room, *occupancy;
-            State state;
+            RoomState state;
         } rooms[] = {{"R", "V", VacantClean},   {"D", "V", VacantDirty},   {"I", "V", Inspected},
                      {"R", "O", OccupiedClean}, {"I", "O", OccupiedClean}, {"D", "O", OccupiedDirty},
                      {"O", "V", OutOfOrder},    {"S", "O", OutOfService}};
@@ -45,19 +45,19 @@ private Q_SLOTS:
         room.isVip = "T";
         const auto flags = flagBits(room);
         Filter filter;
-        QVERIFY(filter.matches(room, flags));
-        filter.set(Filter::Floor, "2", true);
-        QVERIFY(!filter.matches(room, flags));
-        filter.set(Filter::Floor, "3", true);
-        filter.set(Filter::Feature, "WIN", true);
-        filter.set(Filter::Status, "vip", true);
-        QVERIFY(filter.matches(room, flags));
-        filter.set(Filter::Type, "ST", true);
-        QVERIFY(!filter.matches(room, flags));
-        filter.clear(Filter::Type);
-        filter.clear(Filter::Status);
-        filter.set(Filter::Status, "no such mark", true);
-        QVERIFY(!filter.matches(room, flags));
+        QVERIFY(filter.matchesRoom(room, flags));
+        filter.setSelected(Filter::Floor, "2", true);
+        QVERIFY(!filter.matchesRoom(room, flags));
+        filter.setSelected(Filter::Floor, "3", true);
+        filter.setSelected(Filter::Feature, "WIN", true);
+        filter.setSelected(Filter::Status, "vip", true);
+        QVERIFY(filter.matchesRoom(room, flags));
+        filter.setSelected(Filter::Type, "ST", true);
+        QVERIFY(!filter.matchesRoom(room, flags));
+        filter.clearSelection(Filter::Type);
+        filter.clearSelection(Filter::Status);
+        filter.setSelected(Filter::Status, "no such mark", true);
+        QVERIFY(!filter.matchesRoom(room, flags));
     }
 
     void invalidTileStylesAreCorrected()
@@ -73,9 +73,9 @@ private Q_SLOTS:
         QCOMPARE(style.width, 80);
         QCOMPARE(style.height, 60);
         QCOMPARE(style.lLblSize, "13");
-        QCOMPARE(colourOf(style, VacantClean), 0x5E9A3Au);
-        QCOMPARE(colourOf(style, VacantDirty), 0xD9A441u);
-        QVERIFY(!colourOf(style, OutOfService));
+        QCOMPARE(stateColour(style, VacantClean), 0x5E9A3Au);
+        QCOMPARE(stateColour(style, VacantDirty), 0xD9A441u);
+        QVERIFY(!stateColour(style, OutOfService));
     }
 
     // Twelve types, of which one has no rooms and one has no name.
@@ -87,16 +87,16 @@ private Q_SLOTS:
                                 {"descriptShortEn", i == 2 ? "Suite" : ""},
                                 {"rmno", QString::number(i == 3 ? 0 : i)}};
         Language::setLocale("zh_TW");
-        QCOMPARE(RoomChart::bars(rows, 8, "其他")[1].name, "房2");
+        QCOMPARE(RoomChart::createBars(rows, 8, "其他")[1].name, "房2");
         Language::setLocale("en_US");
-        const auto bars = RoomChart::bars(rows, 8, "Other");
+        const auto bars = RoomChart::createBars(rows, 8, "Other");
         QCOMPARE(bars.size(), 9);
         QCOMPARE(bars[1].name, "Suite");
-        QCOMPARE(bars[2].share, 0.0);
-        QCOMPARE(bars[7].share, 1.0);
+        QCOMPARE(bars[2].relativeLength, 0.0);
+        QCOMPARE(bars[7].relativeLength, 1.0);
         QCOMPARE(bars[8].count, 9 + 10 + 11);
-        QCOMPARE(RoomChart::bars(rows.first(9), 8, "Other").size(), 8);
-        QCOMPARE(RoomChart::slices(
+        QCOMPARE(RoomChart::createBars(rows.first(9), 8, "Other").size(), 8);
+        QCOMPARE(RoomChart::createSlices(
                      rows, 9, [](const QString &code) { return code; }, "Other")
                      .last()
                      .count,
@@ -110,8 +110,8 @@ private Q_SLOTS:
         FMasterDto sale;
         sale.masterBase.rsvClass = StayClass::ORDINARY;
         sale.masterBase.dep = QDateTime(now.date().addDays(9), QTime(12, 0));
-        const QList<QuickStays::Room> rooms{{"201", "SK"}, {"202", "SK"}, {"207", "DK"}};
-        const QHash<QString, QuickStays::Rate> rates{{"SK", {300, 280}}, {"DK", {400, 400}}};
+        const QList<QuickStays::SelectedRoom> rooms{{"201", "SK"}, {"202", "SK"}, {"207", "DK"}};
+        const QHash<QString, QuickStays::RoomTypeRate> rates{{"SK", {300, 280}}, {"DK", {400, 400}}};
         const auto stays = QuickStays::createStays(sale, 2, rooms, rates);
         QCOMPARE(stays.size(), 3);
         QVERIFY(stays[0].serialVersionUID != stays[1].serialVersionUID);
@@ -145,14 +145,14 @@ private Q_SLOTS:
             createCheckRequest("CO", "201", "0"), createCheckRequest("CO2", "201", "9"),
             createCheckRequest("CO", "202", "1"), createCheckRequest("CI", "201", "9"),
             createCheckRequest("QR", "301", "I"), createCheckRequest("QR", "302", "O", "G")};
-        const auto all = count(requests, Anybody);
+        const auto all = countRoomsByKind(requests, Anybody);
         QCOMPARE(all[Departure].waiting, 2);
         QCOMPARE(all[Departure].all, 2);
         QCOMPARE(all[Arrival].waiting, 0);
         QCOMPARE(all[Quick].waiting, 1);
         QCOMPARE(all[Quick].all, 2);
-        QCOMPARE(count(requests, Anybody, true)[Departure].waiting, 1);
-        QCOMPARE(count(requests, Group)[Quick].waiting, 0);
+        QCOMPARE(countRoomsByKind(requests, Anybody, true)[Departure].waiting, 1);
+        QCOMPARE(countRoomsByKind(requests, Group)[Quick].waiting, 0);
 
         // The waiting time ends when the request is done.
         const QDateTime requestedAt({2024, 5, 1}, {10, 0});

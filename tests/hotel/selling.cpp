@@ -36,7 +36,7 @@ private Q_SLOTS:
         MarketActivity activity;
         activity.hotelLowerLimitPer = lowest;
         activity.hotelUpperLimitPer = highest;
-        const auto bounds = QuotaBounds::of(rooms, activity);
+        const auto bounds = QuotaBounds::forActivity(rooms, activity);
         for (const int quota : allowed)
             QVERIFY2(bounds.contains(quota), qPrintable(QString::number(quota)));
         for (const int quota : refused)
@@ -91,8 +91,8 @@ private Q_SLOTS:
                                         {"endDatetime", QDate(2026, end, 1).startOfDay()}});
         };
         QStringList found;
-        const auto tree = activityTree({createActivity("A", "G1", 3, 4), createActivity("B", ""),
-                                        createActivity("C", "G1", 2, 5), createActivity("D", "G2")});
+        const auto tree = groupActivities({createActivity("A", "G1", 3, 4), createActivity("B", ""),
+                                           createActivity("C", "G1", 2, 5), createActivity("D", "G2")});
         QCOMPARE(value(tree[0], "beginDatetime").toDate().month(), 2);
         QCOMPARE(value(tree[0], "endDatetime").toDate().month(), 5);
         for (const auto &row : tree) {

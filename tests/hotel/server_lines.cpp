@@ -115,13 +115,13 @@ private Q_SLOTS:
     void registrationCodesAreParsed()
     {
         const QString valid = encodeRegistration("H1|湖畔酒店|浙江||http://a/,https://b/");
-        QCOMPARE(Registration::parseCode(valid).value_or(QStringList()),
+        QCOMPARE(Registration::parseRegistrationCode(valid).value_or(QStringList()),
                  QStringList({"H1", "湖畔酒店", "浙江", "", "http://a/,https://b/"}));
-        QVERIFY(Registration::parseCode(valid.left(20) + "\r\n " + valid.mid(20)));
+        QVERIFY(Registration::parseRegistrationCode(valid.left(20) + "\r\n " + valid.mid(20)));
         for (const auto &invalid :
              {encodeRegistration("H1|a|b|c"), encodeRegistration("H1|a|b|c|d|e"),
               encodeRegistration("|a|b|c|http://a/"), encodeRegistration("H1|a|b|c|"), QString("no code!"), QString()})
-            QVERIFY2(!Registration::parseCode(invalid), qPrintable(invalid));
+            QVERIFY2(!Registration::parseRegistrationCode(invalid), qPrintable(invalid));
     }
 
     void registeredHotelBecomesCurrent()
@@ -149,9 +149,9 @@ private Q_SLOTS:
                                             "{\"url\":\"https://b\"}]}");
         };
         LoadConfig::varoPlatformURLNew = server.url("lines/");
-        Registration::Lines lines;
+        Registration::ServerLines lines;
         GlobalPlatformUtil::getServerUrl(
-            "MIVO", "H/1", {this, [&](const QVariantList &answer) { lines = Registration::parseLines(answer); }});
+            "MIVO", "H/1", {this, [&](const QVariantList &answer) { lines = Registration::parseServerLines(answer); }});
         QTRY_COMPARE(lines.addresses, QStringList({"http://a/", "https://b/"}));
         QCOMPARE(lines.names, QStringList({"unknown", "unknown"}));
         QCOMPARE(requestedPath, "/lines/H%2F1_MIVO");

@@ -27,7 +27,7 @@ private Q_SLOTS:
         const auto before = linesOf("A:1 A:2");
         ArticleReceiptDto receipt;
         receipt.articleReceiptDetails = before;
-        receipt.mergeLines(before, linesOf("A:1 A:3"));
+        receipt.applyLineEdits(before, linesOf("A:1 A:3"));
         QCOMPARE(receipt.articleReceiptDetails, linesOf("A:1 A:3"));
     }
 
@@ -53,7 +53,7 @@ private Q_SLOTS:
         QFETCH(QString, merged);
         ArticleReceiptDto receipt;
         receipt.articleReceiptDetails = linesOf(current);
-        receipt.mergeLines(linesOf("A:1 B:2 C:3"), linesOf(typed));
+        receipt.applyLineEdits(linesOf("A:1 B:2 C:3"), linesOf(typed));
         QCOMPARE(receipt.articleReceiptDetails, linesOf(merged));
     }
 };

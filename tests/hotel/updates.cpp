@@ -64,7 +64,7 @@ private Q_SLOTS:
                     QSignalSpy finished(chain.get(), &UpdateChain::checkFinished);
                     chain->checkVersion(true);
                     while (chain->phase() == UpdateChain::Offered || chain->phase() == UpdateChain::Failed)
-                        accepts || chain->phase() == UpdateChain::Failed ? chain->accept() : chain->decline();
+                        accepts || chain->phase() == UpdateChain::Failed ? chain->acceptUpdate() : chain->decline();
                     QCOMPARE(finished.size(), 1);
                     QCOMPARE(chain->isUpdateRequired(), second == Answer::Forced && !accepts);
                     QCOMPARE(resources.updateCount,
@@ -82,7 +82,7 @@ private Q_SLOTS:
         chain->checkRequiredUpdates();
         QCOMPARE(chain->phase(), UpdateChain::Offered);
         resources.updateStaysPending = true;
-        chain->accept();
+        chain->acceptUpdate();
         QVERIFY(!chain->mayLogIn());
         Q_EMIT resources.updateResult();
         QVERIFY(chain->mayLogIn());
@@ -156,8 +156,9 @@ private Q_SLOTS:
             };
             LoadConfig::makerURL = vendor.url({});
             QString result = "nothing";
-            MySin::erase({&vendor, [&](const MySin::Notice &notice) { result = notice.descript + '>' + notice.url; }},
-                         {&vendor, [&](const MySin::Notice &) { result = "failed"; }});
+            MySin::erase(
+                {&vendor, [&](const MySin::UpdateNotice &notice) { result = notice.descript + '>' + notice.url; }},
+                {&vendor, [&](const MySin::UpdateNotice &) { result = "failed"; }});
             (void)QTest::qWaitFor([&] { return result != "nothing"; }, 1000);
             return result;
         };

@@ -84,7 +84,7 @@ private Q_SLOTS:
     // A match in a heading also finds the texts below it, in any language and case.
     void textSearchIncludesChildren()
     {
-        const auto all = ScreenTexts::all();
+        const auto all = ScreenTexts::listTexts();
         const auto finds = [&](const QString &typed, const char *key) {
             const auto found = ScreenTexts::find(all, typed);
             return found.size() < all.size() / 4 && std::any_of(found.begin(), found.end(), [&](const QVariant &text) {

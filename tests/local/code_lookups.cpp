@@ -204,28 +204,32 @@ private Q_SLOTS:
         // Every stage has a code. A pre-authorisation is completed with the code of its bank card.
         const QString cash = "A:9001/9001/9001 ", card = "9010:9010/9010/9010", auth = " 9050:9050/9010/-";
         QCOMPARE(describe(getPayWay2()), cash + "C(9001:9001/9001/9001 " + card + auth + " 9051:9051/9051/-)");
-        QCOMPARE(describe(getPayWay2({.normal = false})), "C(" + auth.trimmed() + ')');
-        QCOMPARE(describe(getPayWay2({.preAuth = false, .receivables = true})),
+        QCOMPARE(describe(getPayWay2({.includesOrdinaryPayments = false})), "C(" + auth.trimmed() + ')');
+        QCOMPARE(describe(getPayWay2({.includesPreAuthorisations = false, .includesReceivables = true})),
                  cash + "C(9001:9001/9001/9001 " + card + " 9070:9070/9070/9070) J:9070/9070/9070");
         QCOMPARE(describe(getPayWay()), QString(":9001/9001/9001 :9010/9010/9010 :9051/9051/-"));
-        QCOMPARE(describe(getPayWay({.preAuth = false, .members = true, .normal = false})), QString(":9080/9080/-"));
+        QCOMPARE(describe(getPayWay({.includesPreAuthorisations = false,
+                                     .includesMemberPayments = true,
+                                     .includesOrdinaryPayments = false})),
+                 QString(":9080/9080/-"));
 
         QCOMPARE(describe(getPayWayByOneLevel("905")), QString("9050:9050/9050/9050 9051:9051/9051/9051"));
         QVERIFY(!describe(getPayWayByOneLevel()).contains("9070"));
 
         // A search keeps the caller's filter, also if nothing matches.
-        const PaymentFilter balance{.preAuth = false, .members = true, .beforeCheckoutOnly = true};
+        const PaymentFilter balance{
+            .includesPreAuthorisations = false, .includesMemberPayments = true, .beforeCheckoutOnly = true};
         QCOMPARE(describe(getPayWay3("1", balance)), "9001:9001/9001/9001 " + card);
         QCOMPARE(describe(getPayWay3("none", balance)), describe(getPayWay2(balance)));
         QVERIFY(!describe(getPayWay2(balance)).contains("9080"));
 
-        QVERIFY(describe(getPayWay2({.members = true})).contains("9080"));
+        QVERIFY(describe(getPayWay2({.includesMemberPayments = true})).contains("9080"));
         addOption("system", "vip_system_isAvailable", "F");
-        QVERIFY(!describe(getPayWay2({.members = true})).contains("9080"));
+        QVERIFY(!describe(getPayWay2({.includesMemberPayments = true})).contains("9080"));
 
-        QVERIFY(!describe(getPayWay2({.terminal = true})).contains("9066"));
+        QVERIFY(!describe(getPayWay2({.includesTerminalPayments = true})).contains("9066"));
         addOption("interface", "use_fypos", "T");
-        QVERIFY(describe(getPayWay2({.terminal = true})).contains("9066"));
+        QVERIFY(describe(getPayWay2({.includesTerminalPayments = true})).contains("9066"));
 
         // Codes can be reserved for certain users. User codes must match as a whole, and typing the payment code
         // doesn't bypass this.

@@ -82,7 +82,7 @@ private Q_SLOTS:
         QCOMPARE(database.select<Note>(), (QList<Note>{note, other}));
 
         Price price;
-        QCOMPARE(database.attempt([&] { database.saveOrUpdate(price); }),
+        QCOMPARE(database.runUntilError([&] { database.saveOrUpdate(price); }),
                  QStringLiteral("can't distinguish  save or update "));
     }
 
@@ -112,10 +112,10 @@ private Q_SLOTS:
             price.id = 3;
             database.save(price);
         };
-        QVERIFY(database.transaction(saveDuplicate).contains("UNIQUE"));
+        QVERIFY(database.runInTransaction(saveDuplicate).contains("UNIQUE"));
         QCOMPARE(database.select<Price>().size(), 1);
-        QCOMPARE(database.transaction([&] {
-            QVERIFY(!database.transaction(saveDuplicate).isEmpty());
+        QCOMPARE(database.runInTransaction([&] {
+            QVERIFY(!database.runInTransaction(saveDuplicate).isEmpty());
             price.id = 4;
             database.save(price);
         }),
@@ -133,7 +133,7 @@ private Q_SLOTS:
         Price price{{}, 1};
         database.save(price);
         const QString crashedCopy = path + "crashed";
-        database.transaction([&] {
+        database.runInTransaction([&] {
             database.execute("DELETE FROM Price");
             for (price.id = 2; price.id < 5000; price.id = price.id.toDouble() + 1)
                 database.save(price);
@@ -149,14 +149,14 @@ private Q_SLOTS:
         Database database(path);
         database.loadClass<Price>();
         for (const auto *sql : {"DELETE FROM Price", "DROP TABLE Price", "ATTACH 'other.db' AS other"})
-            QVERIFY2(!database.attempt([&] { database.rows(sql); }).isEmpty(), sql);
-        QVERIFY(!database.attempt([&] { database.rows("SELECT ?"); }).isEmpty());
+            QVERIFY2(!database.runUntilError([&] { database.rows(sql); }).isEmpty(), sql);
+        QVERIFY(!database.runUntilError([&] { database.rows("SELECT ?"); }).isEmpty());
     }
 
     void unopenableFileIsReportedOnce()
     {
         Database database(folder.filePath("nowhere/a.db"));
-        QVERIFY(database.transaction([&] { database.loadClass<Price>(); }).contains("unable to open"));
+        QVERIFY(database.runInTransaction([&] { database.loadClass<Price>(); }).contains("unable to open"));
         QCOMPARE(database.select<Price>().size() + database.select<Price>().size(), 0);
         QCOMPARE(reportedErrors.size(), 1);
         reportedErrors.clear();
@@ -174,7 +174,7 @@ private Q_SLOTS:
                     Database database(path);
                     for (++readyCount; readyCount < 4;)
                         QThread::yieldCurrentThread();
-                    error = database.attempt([&] { database.loadClass<Price>(); });
+                    error = database.runUntilError([&] { database.loadClass<Price>(); });
                 }))
                 ->start();
         for (const auto &thread : threads)

@@ -59,7 +59,7 @@ private Q_SLOTS:
     {
         char program[] = "mivo", passwordArgument[] = "-p=secret", allArguments[] = "-i=H1 -p=secret -c=1";
         char *arguments[] = {program, passwordArgument, allArguments};
-        QCOMPARE(readArguments(3, arguments), "-p=secret -i=H1 -p=secret -c=1");
+        QCOMPARE(readArgumentsHidingPasswords(3, arguments), "-p=secret -i=H1 -p=secret -c=1");
         QCOMPARE(QByteArray(passwordArgument), "-p=******");
         QCOMPARE(QByteArray(allArguments), "-i=H1 -p=****** -c=1");
     }

@@ -49,18 +49,18 @@ class CardPaymentsTest : public QObject
     bool payByCard(const CardPayment &payment, const CardPaymentEntry &entry = {})
     {
         std::optional<bool> isPaid;
-        CardPayments::instance()->execute(payment,
-                                          {this,
-                                           [&](const CardPayment &done) {
-                                               lastPayment = done;
-                                               isPaid = true;
-                                           }},
-                                          {this,
-                                           [&](const CardPaymentError &error) {
-                                               errorText = error.text;
-                                               isPaid = false;
-                                           }},
-                                          entry);
+        CardPayments::instance()->executePayment(payment,
+                                                 {this,
+                                                  [&](const CardPayment &done) {
+                                                      lastPayment = done;
+                                                      isPaid = true;
+                                                  }},
+                                                 {this,
+                                                  [&](const CardPaymentError &error) {
+                                                      errorText = error.text;
+                                                      isPaid = false;
+                                                  }},
+                                                 entry);
         if (!QTest::qWaitFor([&] { return isPaid.has_value(); }, 20000))
             qFatal("no reply");
         return !*isPaid && isTerminalBusy(errorText) ? payByCard(payment, entry) : *isPaid;
@@ -82,7 +82,7 @@ class CardPaymentsTest : public QObject
                        {this, [&](const Http::Response &) { done = true; }});
         QTRY_VERIFY(done);
     }
-    bool payByCard(double amount) { return payByCard(CardPayment::of(makePayment(amount))); }
+    bool payByCard(double amount) { return payByCard(CardPayment::fromFolioLine(makePayment(amount))); }
     QString cell(const char *sql) { return hotel->store.cell(sql).toString(); }
     double paidAmount()
     {
@@ -96,7 +96,7 @@ class CardPaymentsTest : public QObject
     }
     bool findsSimilarPayment(Money amount) const
     {
-        return !CardPayments::instance()->duplicateWarning(guest, amount).isEmpty();
+        return !CardPayments::instance()->duplicatePaymentWarning(guest, amount).isEmpty();
     }
     int chargeCount() const { return int(devices->receivedCommands.filter("consumeLow").size()); }
 
@@ -159,7 +159,7 @@ private Q_SLOTS:
             finished(CardPayments::instance(), &CardPayments::finished);
         devices->setSimulatedState("301", "lose");
         const auto startPayment = [&] { // fails while the terminal is busy with the previous payment
-            CardPayments::instance()->execute(CardPayment::of(makePayment(25)), {}, {});
+            CardPayments::instance()->executePayment(CardPayment::fromFolioLine(makePayment(25)), {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
         QVERIFY(QTest::qWaitFor(startPayment, 20000));
@@ -185,7 +185,7 @@ private Q_SLOTS:
         QFETCH(QString, terminalState);
         devices->setSimulatedState("301", terminalState);
         QVERIFY(!payByCard(200));
-        QVERIFY(!openPaymentError(guest).unresolvedPayment.isEmpty()); // a cash payment isn't possible either
+        QVERIFY(!openPaymentError(guest).unresolvedPaymentNumber.isEmpty()); // a cash payment isn't possible either
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
         const auto isPaymentPending = [this] { return CardPayments::instance()->hasPendingPayment(guest, 200); };
         QVERIFY(isPaymentPending() && !CardPayments::instance()->hasPendingPayment(guest, 100));
@@ -202,7 +202,7 @@ private Q_SLOTS:
         devices->setSimulatedState("301", "pin");
         QVERIFY(!payByCard(45));
         devices->setSimulatedState("301", "works");
-        QVERIFY(!openPaymentError(guest).unresolvedPayment.isEmpty());
+        QVERIFY(!openPaymentError(guest).unresolvedPaymentNumber.isEmpty());
         devices->setSimulatedState("301", "done");
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 45., 20000);
         QCOMPARE(chargeCount(), 1);
@@ -227,14 +227,14 @@ private Q_SLOTS:
         for (const bool wasCharged : {false, true}) {
             devices->setSimulatedState("301", "close");
             QVERIFY(!payByCard(60));
-            const auto pendingPayment = openPaymentError(guest).unresolvedPayment;
+            const auto pendingPayment = openPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
             // The pending payment can't be used for another account.
             CardPaymentEntry entry{CardPaymentEntry::QueryStatus, {}};
-            entry.st.creditNo = pendingPayment;
+            entry.enteredData.creditNo = pendingPayment;
             auto paymentOfOtherGuest = makePayment(60);
             paymentOfOtherGuest.accnt = guest.toDouble() + 1;
-            QVERIFY(!payByCard(CardPayment::of(paymentOfOtherGuest), entry));
+            QVERIFY(!payByCard(CardPayment::fromFolioLine(paymentOfOtherGuest), entry));
             QVERIFY(CardPayments::instance()->resolveUnknownPayment(pendingPayment, wasCharged));
             QVERIFY(!CardPayments::instance()->resolveUnknownPayment(pendingPayment, false));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
@@ -271,8 +271,8 @@ private Q_SLOTS:
         auto cashPayment = makePayment(90);
         cashPayment.taCode = "9000";
         bool failed = false;
-        Deposits::post(cashPayment, nullptr,
-                       {this, [&](const Fault &fault) { failed = PendingRequest::isPendingFault(fault); }});
+        Deposits::postPaymentOrCharge(
+            cashPayment, nullptr, {this, [&](const Fault &fault) { failed = PendingRequest::isPendingFault(fault); }});
         QTest::qWait(500);
         Service::cancelBlockingCalls();
         QTRY_VERIFY(failed);
@@ -293,7 +293,7 @@ private Q_SLOTS:
             login.hotel->id = hotelNumber;
             UserManager::logIn(login);
         };
-        CardPayments::instance()->execute(CardPayment::of(makePayment(35)), {}, {});
+        CardPayments::instance()->executePayment(CardPayment::fromFolioLine(makePayment(35)), {}, {});
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
         logInToHotel(10);
         QTRY_COMPARE(chargeCount(), 1);
@@ -308,7 +308,7 @@ private Q_SLOTS:
         // The next user logs in while the card is still being charged.
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         const auto startPayment = [&] { // fails while the terminal is busy with the previous payment
-            CardPayments::instance()->execute(CardPayment::of(makePayment(20)), {}, {});
+            CardPayments::instance()->executePayment(CardPayment::fromFolioLine(makePayment(20)), {}, {});
             return CardPayments::instance()->pendingCount() == 1;
         };
         QVERIFY(QTest::qWaitFor(startPayment, 60000));
@@ -326,7 +326,7 @@ private Q_SLOTS:
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         const auto savedHold = hotel->store.find<Accredit>("amount = 70").value(0);
         delayReplies(300);
-        CardPayments::instance()->execute(CardPayment::makeCapture(savedHold, makePayment(45)), {}, {});
+        CardPayments::instance()->executePayment(CardPayment::makeCapture(savedHold, makePayment(45)), {}, {});
         QTRY_COMPARE(cell("select amount_use from accredit where amount = 70"), "45");
         logInToHotel(10);
         QTest::qWait(1000);
@@ -342,7 +342,7 @@ private Q_SLOTS:
     void refusedPostingIsRetried()
     {
         simulateFailure(*hotel, "saveAccount");
-        auto payment = CardPayment::of(makePayment(70));
+        auto payment = CardPayment::fromFolioLine(makePayment(70));
         payment.settled = "7";
         QVERIFY(!payByCard(payment));
         QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
@@ -436,7 +436,7 @@ private Q_SLOTS:
     // The card payments of a sale aren't posted before the sale.
     void cardPaymentIsPostedWithItsSale()
     {
-        auto payment = CardPayment::of(makePayment(20));
+        auto payment = CardPayment::fromFolioLine(makePayment(20));
         payment.isSale = true;
         QVERIFY(payByCard(payment));
         const auto firstPayment = lastPayment;
@@ -454,14 +454,15 @@ private Q_SLOTS:
     void latePaymentIsAddedToCurrentSale()
     {
         QList<CardPayment> latePayments;
-        auto payment = CardPayment::of(makePayment(20));
+        auto payment = CardPayment::fromFolioLine(makePayment(20));
         payment.isSale = true;
         for (const bool isSold : {true, false}) {
-            CardPayments::instance()->beginSale({this, [&](const CardPayment &arrived) { latePayments += arrived; }});
+            CardPayments::instance()->startNewSale(
+                {this, [&](const CardPayment &arrived) { latePayments += arrived; }});
             devices->setSimulatedState("301", "lose");
             QVERIFY(!payByCard(payment));
             if (!isSold)
-                CardPayments::instance()->beginSale({});
+                CardPayments::instance()->startNewSale({});
             devices->setSimulatedState("301", "works");
             QTRY_COMPARE_WITH_TIMEOUT(isSold ? latePayments.size() : int(paidAmount()), isSold ? 1 : 20, 20000);
         }
@@ -507,8 +508,8 @@ private Q_SLOTS:
         manualHold.taCode = "9110";
         manualHold.amount = 500;
         const std::pair<QString, CardPayment> payments[] = {
-            {"6222000011111111", CardPayment::of(makePayment(90))},
-            {"6222000022222222", CardPayment::of(makePayment(100))},
+            {"6222000011111111", CardPayment::fromFolioLine(makePayment(90))},
+            {"6222000022222222", CardPayment::fromFolioLine(makePayment(100))},
             {"6222000033333333", CardPayment::makeCapture(manualHold, makePayment(300))}};
         for (const auto &[card, payment] : payments) {
             devices->setSimulatedState("301", "card," + card);
@@ -541,7 +542,7 @@ private Q_SLOTS:
         for (const auto &[terminalState, requestedAmount] : {std::pair("says,", 1250.), {"says,1,251.00", 1251.}}) {
             devices->setSimulatedState("301", terminalState);
             QVERIFY(!payByCard(requestedAmount));
-            const auto pendingPayment = openPaymentError(guest).unresolvedPayment;
+            const auto pendingPayment = openPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
             QVERIFY(CardPayments::instance()->resolveUnknownPayment(pendingPayment, true));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
@@ -556,8 +557,8 @@ private Q_SLOTS:
         hold.accnt = guest;
         hold.taCode = "9120";
         hold.amount = 90;
-        for (const auto &[payment, kind] : {std::pair(CardPayment::of(makePayment(90)), "payment_of"),
-                                            {CardPayment::of(makePayment(-90)), "refund_of"},
+        for (const auto &[payment, kind] : {std::pair(CardPayment::fromFolioLine(makePayment(90)), "payment_of"),
+                                            {CardPayment::fromFolioLine(makePayment(-90)), "refund_of"},
                                             {CardPayment::makeHold(hold), "hold_of"},
                                             {CardPayment::makeRelease(hold), "release_of"}}) {
             const auto text = LanguageUtil::getMessage(Language::text(kind), "90.00");
@@ -623,7 +624,7 @@ private Q_SLOTS:
         charge.taCode = "2000";
         charge.charge = 11;
         bool isPosted = false;
-        Deposits::post(charge, {this, [&](Num) { isPosted = true; }}, {});
+        Deposits::postPaymentOrCharge(charge, {this, [&](Num) { isPosted = true; }}, {});
         QTRY_COMPARE(cell("select charge from account"), "11");
         CardPayments::instance()->retryPending();
         QTRY_COMPARE(paidAmount(), 30.);
@@ -635,7 +636,7 @@ private Q_SLOTS:
     // or before the sale was sent.
     void paymentOfAbandonedSaleIsPosted()
     {
-        auto payment = CardPayment::of(makePayment(20));
+        auto payment = CardPayment::fromFolioLine(makePayment(20));
         payment.isSale = true;
         for (const int settlementId : {79, 0}) {
             QVERIFY(payByCard(payment));
@@ -663,36 +664,39 @@ private Q_SLOTS:
         QVERIFY(payByCard(40));
         hotel->store.run("delete from account");
         CardPaymentEntry entry{CardPaymentEntry::QueryStatus, {}};
-        entry.st.creditNo = lastPayment.st->creditNo;
+        entry.enteredData.creditNo = lastPayment.st->creditNo;
         auto makeLaterPayment = [&, seconds = 0](double amount) mutable {
             auto line = makePayment(amount);
             line.genDate = line.genDate.addSecs(seconds += 60);
-            return CardPayment::of(line);
+            return CardPayment::fromFolioLine(line);
         };
         QVERIFY2(payByCard(makeLaterPayment(40), entry), qPrintable(errorText));
         QCOMPARE(paidAmount(), 40.);
         QVERIFY2(!payByCard(makeLaterPayment(40), entry), "the payment is already posted");
         auto paymentOfOtherGuest = makePayment(40);
         paymentOfOtherGuest.accnt = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
-        QVERIFY2(!payByCard(CardPayment::of(paymentOfOtherGuest), entry), "the payment belongs to another guest");
-        auto salePayment = CardPayment::of(makePayment(40));
+        QVERIFY2(!payByCard(CardPayment::fromFolioLine(paymentOfOtherGuest), entry),
+                 "the payment belongs to another guest");
+        auto salePayment = CardPayment::fromFolioLine(makePayment(40));
         salePayment.isSale = true;
         QVERIFY2(!payByCard(salePayment, entry), "a payment of a folio can't pay a sale");
-        QVERIFY2(!payByCard(CardPayment::of(makePayment(-40)), entry), "a payment can't be posted as a refund");
+        QVERIFY2(!payByCard(CardPayment::fromFolioLine(makePayment(-40)), entry),
+                 "a payment can't be posted as a refund");
         hotel->store.run("update account set close_id = 5");
-        QVERIFY2(!payByCard(CardPayment::of(makePayment(40)), entry), "a settled payment can't be posted again");
-        entry.st.creditNo = "1";
-        QVERIFY(!payByCard(CardPayment::of(makePayment(40)), entry));
+        QVERIFY2(!payByCard(CardPayment::fromFolioLine(makePayment(40)), entry),
+                 "a settled payment can't be posted again");
+        entry.enteredData.creditNo = "1";
+        QVERIFY(!payByCard(CardPayment::fromFolioLine(makePayment(40)), entry));
         entry = {CardPaymentEntry::Manual, {}, "0815"};
-        entry.st.referNo = "700099";
-        QVERIFY(payByCard(CardPayment::of(makePayment(25)), entry));
+        entry.enteredData.referNo = "700099";
+        QVERIFY(payByCard(CardPayment::fromFolioLine(makePayment(25)), entry));
         QCOMPARE(lastPayment.st->signId, "S0815");
         QCOMPARE(paidAmount(), 65.);
-        QVERIFY(!payByCard(CardPayment::of(paymentOfOtherGuest), entry));
+        QVERIFY(!payByCard(CardPayment::fromFolioLine(paymentOfOtherGuest), entry));
         QVERIFY2(!payByCard(makeLaterPayment(25), entry), "the slip is already posted");
         // A colleague enters the slip of a payment that is already posted.
         QVERIFY(payByCard(15));
-        entry.st.referNo = lastPayment.st->referNo;
+        entry.enteredData.referNo = lastPayment.st->referNo;
         QVERIFY2(!payByCard(makeLaterPayment(15), entry), "the slip belongs to another payment");
         QCOMPARE(paidAmount(), 80.);
     }

@@ -58,7 +58,7 @@ private Q_SLOTS:
         sale.articles = {makeArticle("W01", 2, 5), makeArticle("W02", 1, 8, true), makeArticle("W03", 3, 15)};
         QCOMPARE(sale.validationError(), QString());
         QCOMPARE(sale.quantity(), Quantity(6));
-        QCOMPARE(sale.total(), Money(55));
+        QCOMPARE(sale.totalPrice(), Money(55));
         sale.payments = {makeCashPayment(20)};
         QCOMPARE(sale.amountDue(), Money(35));
         QCOMPARE(sale.articleLines()[1].charge, Money(0));
@@ -222,7 +222,7 @@ private Q_SLOTS:
         const auto rows = fetchLogRows();
         QCOMPARE(rows.size(), 1);
         std::optional<QString> errorText;
-        ScanLog::repair(rows.first(), {this, [&](const QString &text) { errorText = text; }}, {});
+        ScanLog::postMissingPayment(rows.first(), {this, [&](const QString &text) { errorText = text; }}, {});
         QTRY_VERIFY(errorText);
         QCOMPARE(*errorText, QString());
         QVERIFY(fetchLogRows().isEmpty());
@@ -261,7 +261,7 @@ private Q_SLOTS:
         QCOMPARE(saveInvoice(60), QString());
         loadInvoices();
         QCOMPARE(invoices->remainingAmount(), Money(70));
-        QVERIFY(isAllowed(130, value(invoices->ownInvoices().value(0), "recepitDetailId")) && !isAllowed(70.01));
+        QVERIFY(isAllowed(130, value(invoices->invoicesOfStay().value(0), "recepitDetailId")) && !isAllowed(70.01));
         hotel->store.run("update receipt set sta = '3'"); // all invoices are cancelled
         loadInvoices();
         QVERIFY(isAllowed(130));
@@ -278,14 +278,14 @@ private Q_SLOTS:
         stay.masterBase.id = 10090;
         loadInvoices();
         QCOMPARE(invoices->remainingAmount(), Money(20));
-        QVERIFY(invoices->ownInvoices().isEmpty() && !isAllowed(20.01));
+        QVERIFY(invoices->invoicesOfStay().isEmpty() && !isAllowed(20.01));
     }
 
     void searchTextIsEscaped()
     {
-        QCOMPARE(FolioQuery::condition({{"rmno", "a.' OR 1=1"}}, "a"),
+        QCOMPARE(FolioQuery::folioLineCondition({{"rmno", "a.' OR 1=1"}}, "a"),
                  "1 = 1 AND a.hotel_group_id = 2 AND a.hotel_id = 9 AND a.rmno = 'a.'' OR 1=1'");
-        QVERIFY(FolioQuery::condition({{"accnt", "1 OR 1"}}).endsWith(" AND accnt = NULL"));
+        QVERIFY(FolioQuery::folioLineCondition({{"accnt", "1 OR 1"}}).endsWith(" AND accnt = NULL"));
         QCOMPARE(FolioQuery::outletBillCondition({{"menuNo", " R1 "}, {"feeBegin", "5"}}),
                  "1 = 1 AND pm.menu_no = 'R1' AND pm.fee >= 5");
     }
@@ -297,10 +297,11 @@ private Q_SLOTS:
         for (const auto *isOpen : {"", "1", "0"}) {
             const QVariantMap filter{{"isOpen", isOpen}, {"payBegin", "0.01"}};
             std::optional<int> listed, counted;
-            AccountFacadeService::findByCondition(FolioQuery::condition(filter, "a"), "compositeAccoutQuery_f", 0, 30,
+            AccountFacadeService::findByCondition(FolioQuery::folioLineCondition(filter, "a"), "compositeAccoutQuery_f",
+                                                  0, 30,
                                                   {this, [&](const Container &page) { listed = page.totalRows; }});
             AccountDto statement;
-            statement.accnt = FolioQuery::sumsStatement(filter);
+            statement.accnt = FolioQuery::folioSumsSql(filter);
             AccountSubFacadeService::listByCode(statement, {}, {this, [&](const QVariantList &rows) {
                                                                     counted = rows.value(0).toList().value(0).toInt();
                                                                 }});

@@ -54,7 +54,7 @@ class FolioTest : public QObject
     }
     Money balance(Num accnt)
     {
-        return FolioSummary::of(callAndWait(AccountFacadeService::findPreAccountInfo, accnt)).balance;
+        return FolioSummary::parse(callAndWait(AccountFacadeService::findPreAccountInfo, accnt)).balance;
     }
     QList<Account> openLines(Num accnt)
     {
@@ -69,7 +69,7 @@ class FolioTest : public QObject
     {
         QList<Num> accounts;
         for (const auto &room :
-             FolioView{*callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay)}.rooms(true))
+             FolioView{*callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay)}.roomsToSettle(true))
             accounts << room.accnt;
         return accounts;
     }
@@ -106,7 +106,7 @@ private Q_SLOTS:
                          "3 where id = ?",
                          {room.toDouble()});
         FolioRequest split;
-        split.line = openLines(guest).value(0);
+        split.lineToSplit = openLines(guest).value(0);
         split.splitAmount = 88.05;
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
         QCOMPARE(openLines(guest).size(), 2);
@@ -129,9 +129,9 @@ private Q_SLOTS:
         // The debt of a company stays the same after its payment was split.
         const auto companyDebt = [&] { return cell("select balance from receivable where id = ?", 801).toDouble(); };
         const auto debtBeforeSplit = companyDebt();
-        split.line.id = post(other, "9500", 0, 300, "CAR801");
-        split.line.charge = 0;
-        split.line.pay = 300;
+        split.lineToSplit.id = post(other, "9500", 0, 300, "CAR801");
+        split.lineToSplit.charge = 0;
+        split.lineToSplit.pay = 300;
         split.splitAmount = 100;
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
@@ -351,7 +351,7 @@ private Q_SLOTS:
             const FolioRequest selectedLines{{guest}, {post(guest, "2020", amount), post(guest, "9000", 0, amount)}};
             QVERIFY(callAndWait(AccountSubFacadeService::anticipatedCheckOut, selectedLines.toDto()) > 0);
         };
-        const auto changeFirstLine = [&](const FolioChanges::Send &send, const QString &flag, double amount = 0,
+        const auto changeFirstLine = [&](const FolioChanges::SendRequest &send, const QString &flag, double amount = 0,
                                          Num targetAccount = {}) {
             return [=, &firstLine](const Callback<> &done, const Callback<Fault> &failed) {
                 auto line = firstLine;
@@ -361,16 +361,16 @@ private Q_SLOTS:
                 FolioChanges::changeLines({line}, "Minibar", newTimestamp(), send, done, failed);
             };
         };
-        const FolioChanges::Send split = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const FolioChanges::SendRequest split = [&](const Callback<> &done, const Callback<Fault> &failed) {
             FolioRequest request;
-            request.line = firstLine;
+            request.lineToSplit = firstLine;
             request.splitAmount = 1;
             AccountSubFacadeService::splitAccount(request.toDto(), done, failed);
         };
-        const FolioChanges::Send reverse = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const FolioChanges::SendRequest reverse = [&](const Callback<> &done, const Callback<Fault> &failed) {
             AccountFacadeService::balanceAccountReason({firstLine.id.toString()}, guest.toString(), "", done, failed);
         };
-        const FolioChanges::Send transfer = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const FolioChanges::SendRequest transfer = [&](const Callback<> &done, const Callback<Fault> &failed) {
             AccountFacadeService::transferAccount(guest.toString(), guests[1].toString(), "F", 1, "",
                                                   {firstLine.id.toString()}, "", done, failed);
         };
@@ -387,7 +387,7 @@ private Q_SLOTS:
             umbrella.accnt = guest;
             umbrella.pluCode = "UMB";
             umbrella.beginDatetime = newTimestamp();
-            Rental::lend(umbrella, done, failed);
+            Rental::lendItem(umbrella, done, failed);
         };
         const auto receiveArticles = [&](const Callback<> &done, const Callback<Fault> &failed) {
             ArticleReceiptDto goods;
@@ -401,12 +401,12 @@ private Q_SLOTS:
             settleLines(10); // each settlement can have only one invoice
             loadLatestEntries();
             request.closeIds = {latestSettlement.toString()};
-            InvoceDto::send(request, guest.toString(), newTimestamp(), done, failed);
+            InvoceDto::requestInvoice(request, guest.toString(), newTimestamp(), done, failed);
         };
         OfflineCreditExtend guarantee;
         guarantee.masterId = hotel->store.cell("select id from master_sub where web_class = 'TAOBAO_FACE'").toDouble();
         guarantee.checkOut = QDateTime::currentDateTime().addDays(100);
-        const auto extendGuarantee = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto send = [&](const Callback<> &done, const Callback<Fault> &failed) {
             guarantee.checkOut = guarantee.checkOut.addDays(1);
             OfflineCreditExtend::send(guarantee, done, failed);
         };
@@ -441,7 +441,7 @@ private Q_SLOTS:
               LostReply{"saveRental", "findRentalByAccntId", lendUmbrella, 1, true},
               LostReply{"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", receiveArticles, 1, true},
               LostReply{"saveInvoceInterface", "listBySyslistMeta", requestInvoice, 1, true},
-              LostReply{"extend", "findMain", extendGuarantee, 1}}) {
+              LostReply{"extend", "findMain", send, 1}}) {
             const auto sendRequest = [&, &send = send] {
                 std::optional<Fault> fault;
                 bool done = false;
@@ -578,7 +578,7 @@ private Q_SLOTS:
             saveRateAdjustment(adjustment, {}, newTimestamp(), done, failed);
         });
         const auto saveNewStay = [](const FMasterDto &stay, const Callback<> &done, const Callback<Fault> &failed) {
-            StayDesk::save(stay, {}, {done, [done](const FMasterDto &) { done(); }}, failed);
+            StayDesk::saveStay(stay, {}, {done, [done](const FMasterDto &) { done(); }}, failed);
         };
         addRow("saveReserve", [=](const Callback<> &done, const Callback<Fault> &failed) {
             saveNewStay(makeReservation("Nina Twice", 1), done, failed);
@@ -680,7 +680,7 @@ private Q_SLOTS:
             Rental rental;
             rental.accnt = guests[0];
             rental.pluCode = name;
-            Rental::lend(rental, done, failed);
+            Rental::lendItem(rental, done, failed);
         };
         const Send receiveArticles = [](const QString &name, const Callback<> &done, const Callback<Fault> &failed) {
             ArticleReceiptDto goods;
@@ -772,7 +772,7 @@ private Q_SLOTS:
                                      }};
         const auto payByPhoneCode = [&](const QString &phoneCode) {
             outcome.clear();
-            Deposits::post(line, {this, [&](Num) { outcome = "paid"; }}, failed, phoneCode);
+            Deposits::postPaymentOrCharge(line, {this, [&](Num) { outcome = "paid"; }}, failed, phoneCode);
             return QTest::qWaitFor([&] { return !outcome.isEmpty(); }, 20000) ? outcome : "no reply";
         };
         simulateFailure(*hotel, "scanAndCharge");
@@ -809,7 +809,7 @@ private Q_SLOTS:
             fault = {};
             line.pay = amount;
             line.genDate = newTimestamp();
-            Deposits::post(line, {this, [&, amount](Num) { paid << amount; }}, failed);
+            Deposits::postPaymentOrCharge(line, {this, [&, amount](Num) { paid << amount; }}, failed);
         };
         const auto postedAmounts = [&] {
             return cell("select group_concat(cast(pay as integer)) from (select pay from account where accnt = ? and "
@@ -826,7 +826,7 @@ private Q_SLOTS:
         QCOMPARE(postedAmounts(), "");
         // The reply is lost again, but the payment is posted.
         simulateFailure(*hotel, "saveAccount", "cut");
-        fault->resendEarlierAndRetry();
+        fault->resendEarlierRequestAndRetry();
         QTRY_COMPARE(paid, QList{70.});
         QCOMPARE(postedAmounts(), "100,70");
 
@@ -838,9 +838,9 @@ private Q_SLOTS:
         fault = {};
         Deposits::ensureNonePending({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
         QTRY_VERIFY(fault);
-        std::exchange(fault, {})->resendEarlierAndRetry();
+        std::exchange(fault, {})->resendEarlierRequestAndRetry();
         QTRY_VERIFY(fault);
-        QVERIFY(fault->isReported && PendingRequest::isAlreadySent(*fault) && !isNonePending);
+        QVERIFY(fault->isUserInformed && PendingRequest::isAlreadySent(*fault) && !isNonePending);
         QCOMPARE(postedAmounts(), "100,70,30");
         Deposits::ensureNonePending({guests[0]}, {this, [&] { isNonePending = true; }}, failed);
         QTRY_VERIFY(isNonePending);
@@ -895,7 +895,7 @@ private Q_SLOTS:
         });
         for (const auto &[line, isChargeNamed] : {std::pair(paid, false), {charged, true}}) {
             std::optional<Fault> fault;
-            Deposits::post(line, {}, {this, [&](const Fault &error) { fault = error; }});
+            Deposits::postPaymentOrCharge(line, {}, {this, [&](const Fault &error) { fault = error; }});
             QTRY_VERIFY(fault);
             QVERIFY2(fault->faultString.contains("100.00") && fault->faultString.contains("58.00") == isChargeNamed,
                      qPrintable(fault->faultString));
@@ -924,7 +924,7 @@ private Q_SLOTS:
         auto lunchLine = minibarLine; // a charge from a linked room, transferred together with the minibar charge
         lunchLine.id = minibar.toDouble() + 1;
         lunchLine.accnt = guests[3];
-        const FolioChanges::Send transfer = [&](const Callback<> &done, const Callback<Fault> &failed) {
+        const FolioChanges::SendRequest transfer = [&](const Callback<> &done, const Callback<Fault> &failed) {
             AccountFacadeService::transferAccount(guest.toString(), other.toString(), "F", 1, "", {minibar.toString()},
                                                   "", done, failed);
         };
@@ -963,7 +963,7 @@ private Q_SLOTS:
                 QTRY_VERIFY(fault);
             }
             QVERIFY(approvedCount == 1 && PendingRequest::isAboutEarlierRequest(*fault) &&
-                    fault->resendEarlierAndRetry);
+                    fault->resendEarlierRequestAndRetry);
             // Of the selected lines, only the minibar charge is blocked by the pending transfer.
             int approvedLines = 0;
             std::optional<Fault> blocked;
@@ -973,7 +973,7 @@ private Q_SLOTS:
                                                        {this, [&](const Fault &error) { blocked = error; }});
             QTRY_COMPARE(approvedLines + blocked.has_value(), 2);
             QCOMPARE(blocked.has_value(), unaffectedGuest == guests[2]);
-            fault->resendEarlierAndRetry();
+            fault->resendEarlierRequestAndRetry();
             QTRY_COMPARE(approvedCount, 2);
         }
         QCOMPARE(balance(guest), Money(price));
@@ -1124,7 +1124,8 @@ private Q_SLOTS:
         QCOMPARE(accountsOnSameBill(group), (QList{group, guests[2], guests[3]}));
         for (int i = 0; i < 4; ++i)
             post(guests[i], "2020", 1 << i);
-        QCOMPARE(FolioSummary::of(callAndWait(AccountFacadeService::findPreAccountInfoLink, group)).balance, Money(13));
+        QCOMPARE(FolioSummary::parse(callAndWait(AccountFacadeService::findPreAccountInfoLink, group)).balance,
+                 Money(13));
         Money charged;
         for (const auto &room : callAndWait(AccountFacadeService::listResrvAllAccount, group, true))
             charged = charged + Money(value(room, "charge").toDouble());

@@ -232,8 +232,8 @@ private Q_SLOTS:
     {
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
         const auto addPoints = [&](const QString &remark) {
-            return sendAndWait(CardChange{.card = "V80001",
-                                          .text = "7 points",
+            return sendAndWait(CardChange{.cardNumber = "V80001",
+                                          .description = "7 points",
                                           .formOpenedAt = newTimestamp(),
                                           .formValues = {{"remark", remark}},
                                           .entryQuery = CardEntryQuery::forPoints(card, 7),
@@ -274,7 +274,7 @@ private Q_SLOTS:
         coupons.couponCode = hotel->store.cell("select min(code) from coupon_type").toString();
         coupons.num = "1";
         coupons.cardNo = "V80001";
-        CardChange sale{.card = "V80001", .text = "a coupon", .formOpenedAt = newTimestamp()};
+        CardChange sale{.cardNumber = "V80001", .description = "a coupon", .formOpenedAt = newTimestamp()};
         sale.entryQuery = {"listCouponDetailByCon", "a.sale_card_no = 'V80001'", {}};
         sale.send = [coupons](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveCouponSales(coupons, true, true, done, failed);
@@ -301,7 +301,7 @@ private Q_SLOTS:
         const auto targets = hotel->store.rows(
             "select id, card_id from card_account_master where tag = 'BASE' and id <> ?", {source->id.toId()});
         hotel->store.run("insert into card_account(accnt, pay) values (?, 100)", {source->id.toId()});
-        CardChange change{.card = "V80001", .text = "5.00", .formOpenedAt = newTimestamp()};
+        CardChange change{.cardNumber = "V80001", .description = "5.00", .formOpenedAt = newTimestamp()};
         change.entryQuery = CardEntryQuery::forAccount(*source, -5);
         const auto transferTo = [&](const QVariant &target) {
             change.formValues = {{"target", value(target, "id")}};
@@ -340,8 +340,10 @@ private Q_SLOTS:
         PendingRequest::maxDeliveryTime = std::chrono::seconds(0);
         simulateFailure(*hotel, "saveScanAccountForCard");
         const auto card = QString::number(cardBalance("id"));
-        CardChange change{
-            .card = card, .text = "50.00", .formOpenedAt = QDateTime::currentDateTime(), .isPhonePayment = true};
+        CardChange change{.cardNumber = card,
+                          .description = "50.00",
+                          .formOpenedAt = QDateTime::currentDateTime(),
+                          .isPhonePayment = true};
         change.entryQuery = {"listScanPayForCard", " ca.card_id = " + card, {{"pay", 50}}};
         change.send = [&](const Callback<> &done, const Callback<Fault> &failed) {
             CardFacadeService::saveScanAccountForCard({}, "ALIPAY", {}, "28", "", "", card, "50.00",

@@ -49,7 +49,7 @@ private Q_SLOTS:
 
         QVERIFY(logIn("ZHOU"));
         changed.clear();
-        centre.refresh();
+        centre.fetchMessages();
         QVERIFY(changed.wait(60000));
         QVERIFY(shownMessages().contains("for the next shift"));
     }
@@ -60,9 +60,9 @@ private Q_SLOTS:
         const auto messagesBefore = shownMessages();
         QSignalSpy changed(&centre, &MessageCentre::changed);
         simulateFailure(*hotel, "auditMessageNotConvey");
-        centre.refresh();
+        centre.fetchMessages();
         QVERIFY(changed.wait(60000));
-        QVERIFY(!centre.isComplete());
+        QVERIFY(!centre.isLastRefreshComplete());
         QCOMPARE(shownMessages(), messagesBefore);
     }
 
@@ -74,14 +74,14 @@ private Q_SLOTS:
         const auto room =
             hotel->store.cell("select rmno from master_base where sta = 'I' order by id limit 1").toString();
         QSignalSpy changed(&MessageCentre::getInstance(), &MessageCentre::changed);
-        MessageCentre::getInstance().refresh();
+        MessageCentre::getInstance().fetchMessages();
         QVERIFY(changed.wait(60000));
         QVERIFY(!StaticVar::timesArray.isEmpty());
         const auto body = StaticVar::timesArray.first().body;
         QVERIFY(body.startsWith(room + ' ') && !body.endsWith(')'));
 
         hotel->store.run("update master_base set sta = 'O' where id = (select accnt from alarm_clock)");
-        MessageCentre::getInstance().refresh();
+        MessageCentre::getInstance().fetchMessages();
         QVERIFY(changed.wait(60000));
         QVERIFY2(StaticVar::timesArray.first().body.endsWith(')'),
                  "the alarm must name the guest, because another guest may have the room now");
@@ -94,7 +94,7 @@ private Q_SLOTS:
         const auto alarmState = [&] { return hotel->store.cell("select max(time_to_live) from alarm_clock").toInt(); };
         hotel->store.run("update alarm_clock set time_to_live = 1");
         QSignalSpy changed(&centre, &MessageCentre::changed);
-        centre.refresh();
+        centre.fetchMessages();
         QVERIFY(changed.wait(60000));
         const auto earlierAlarms = toVariantRows(StaticVar::timesArray);
         hotel->store.run("update alarm_clock set times = datetime(times, '+10 minutes')");
@@ -111,11 +111,11 @@ private Q_SLOTS:
         auto &centre = MessageCentre::getInstance();
         hotel->store.run("update alarm_clock set time_to_live = 1");
         simulateFailure(*hotel, "findAlarmClockEffective", "slow");
-        centre.refresh();
+        centre.fetchMessages();
         QVERIFY(callAndWait(FAlarmClockFacadeService::findAlarmClockInvalid, HotelIds(), QString()).isEmpty());
         hotel->store.run("update alarm_clock set time_to_live = 0");
         QSignalSpy changed(&centre, &MessageCentre::changed);
-        centre.refresh();
+        centre.fetchMessages();
         QVERIFY(changed.wait(60000));
         QTest::qWait(4500);
         QVERIFY(StaticVar::timesArray.isEmpty());

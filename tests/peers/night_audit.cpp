@@ -42,7 +42,7 @@ private Q_SLOTS:
         // The tests close several nights, so the guests must have arrived long ago.
         hotel->store.runAll("update business_day set biz_date = datetime(biz_date, '-20 days');"
                             "update master_base set arr = datetime(arr, '-30 days') where sta = 'I'");
-        BusinessDay::setCurrent(hotel->businessDate());
+        BusinessDay::setBusinessDate(hotel->businessDate());
     }
 
     void unsettledStepBlocksLaterSteps_data()
@@ -73,15 +73,15 @@ private Q_SLOTS:
     {
         const auto day = cell("select biz_date from business_day");
         auto *dayClose = DayClose::instance();
-        dayClose->run(hotel->businessDate());
+        dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(dayClose->state(), DayClose::Stopped);
         QVERIFY(!dayClose->errorText().isEmpty());
         QCOMPARE(cell("select biz_date from business_day"), day);
         QCOMPARE(cell("select count(*) from account where create_user = 'AUDIT'").toInt(), 0);
         // The message disappears when a colleague has closed the day.
-        BusinessDay::setCurrent(hotel->businessDate().addDays(1));
+        BusinessDay::setBusinessDate(hotel->businessDate().addDays(1));
         QCOMPARE(dayClose->errorText(), "");
-        BusinessDay::setCurrent(hotel->businessDate());
+        BusinessDay::setBusinessDate(hotel->businessDate());
     }
 
     void lostReplyClosesDayOnce_data()
@@ -101,11 +101,11 @@ private Q_SLOTS:
         auto *dayClose = DayClose::instance();
         QSignalSpy finished(dayClose, &DayClose::finished);
         simulateFailure(*hotel, call, kind);
-        dayClose->run(hotel->businessDate());
+        dayClose->startClosingDay(hotel->businessDate());
         // If the server reported an error, the audit stops until the user continues it.
         QTRY_VERIFY(!finished.isEmpty() || dayClose->state() == DayClose::Stopped);
         if (finished.isEmpty())
-            dayClose->run(hotel->businessDate());
+            dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
         QCOMPARE(cell("select biz_date from business_day").toDateTime(), day.addDays(1));
         QCOMPARE(duplicateCharges(), 0);
@@ -128,7 +128,7 @@ private Q_SLOTS:
         hotel->store.run("update master_base set arr = ? where id = ?", {day.addSecs(44 * 3600), guest});
         auto *dayClose = DayClose::instance();
         QSignalSpy finished(dayClose, &DayClose::finished);
-        dayClose->run(hotel->businessDate());
+        dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
         hotel->store.run("update master_base set arr = ? where id = ?", {arrival, guest});
         QVERIFY(
@@ -145,7 +145,7 @@ private Q_SLOTS:
         const auto day = hotel->businessDate();
         auto *dayClose = DayClose::instance();
         QSignalSpy finished(dayClose, &DayClose::finished);
-        dayClose->run(day.addDays(-1));
+        dayClose->startClosingDay(day.addDays(-1));
         QTRY_COMPARE(finished.size(), 1);
         QCOMPARE(hotel->businessDate(), day);
     }
@@ -154,12 +154,12 @@ private Q_SLOTS:
     void lateReplyDoesNotResetBusinessDate()
     {
         const auto day = hotel->businessDate(), next = day.addDays(1);
-        BusinessDay::setCurrent(day);
-        BusinessDay::refresh();
-        BusinessDay::setCurrent(next);
+        BusinessDay::setBusinessDate(day);
+        BusinessDay::fetchBusinessDate();
+        BusinessDay::setBusinessDate(next);
         QCOMPARE(callAndWait(SysOptionFacadeService::findBizDate), day);
         QCOMPARE(DateUtils::bizDate.value(), next);
-        BusinessDay::setCurrent(day);
+        BusinessDay::setBusinessDate(day);
     }
 
     // The program ended before it could send a request of the audit. An hour later the user is told so, and the next
@@ -175,11 +175,11 @@ private Q_SLOTS:
         request.program = QCoreApplication::applicationPid();
         request.save();
         auto *dayClose = DayClose::instance();
-        dayClose->run(hotel->businessDate());
+        dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(dayClose->state(), DayClose::Stopped);
         QVERIFY(dayClose->errorText().contains("Mark no-shows"));
         QCOMPARE(cell("select count(*) from audit_process where is_done = 'T' and exec_type = 'A'").toInt(), 0);
-        dayClose->run(hotel->businessDate());
+        dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(dayClose->state(), DayClose::Idle);
     }
 
@@ -188,14 +188,14 @@ private Q_SLOTS:
         settleDay();
         simulateFailure(*hotel, "updateBizDate", "fail");
         auto *dayClose = DayClose::instance();
-        dayClose->run(hotel->businessDate());
+        dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(dayClose->state(), DayClose::Stopped);
         AuditResultDto resultOfOtherWorkstation;
         FAuditFacadeService::findAuditStepsForAudit(
             "FO99", {this, [&](const AuditResultDto &result) { resultOfOtherWorkstation = result; }});
         QTRY_COMPARE(resultOfOtherWorkstation.flag, AuditResultDto::OTHER);
         QVERIFY(resultOfOtherWorkstation.message.contains("LIN"));
-        dayClose->run(hotel->businessDate());
+        dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(dayClose->state(), DayClose::Idle);
     }
 
@@ -206,15 +206,15 @@ private Q_SLOTS:
         QSignalSpy finished(&rebuild, &ReportRebuild::finished);
         simulateFailure(*hotel, "updateReportAuditProcess", "wait");
         int percentWhileWaiting = -1;
-        connect(&rebuild, &ReportRebuild::changed, this, [&] {
-            if (rebuild.retryDelay() == 2)
-                percentWhileWaiting = rebuild.percent();
+        connect(&rebuild, &ReportRebuild::progressChanged, this, [&] {
+            if (rebuild.secondsUntilRetry() == 2)
+                percentWhileWaiting = rebuild.progressPercent();
         });
         rebuild.start();
         QTRY_COMPARE(finished.size(), 1);
         QCOMPARE(percentWhileWaiting, 0);
         QCOMPARE(finished[0][0].value<ReportRebuild::Result>(), ReportRebuild::Completed);
-        QCOMPARE(rebuild.percent(), 100);
+        QCOMPARE(rebuild.progressPercent(), 100);
         QVERIFY(rebuild.processes()[0].startTime.isValid());
         QVERIFY(cell("select day from rep_jour_history_custom h, business_day b where code = 'ROOM' and h.biz_date = "
                      "datetime(b.biz_date, '-1 day')")
@@ -232,8 +232,8 @@ private Q_SLOTS:
             {day});
         QVariantList entries;
         // The search ignores the time of day.
-        Vouchers::findEntries(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
-                              {this, [&](const QVariantList &found) { entries = found; }});
+        Vouchers::findPostedAmounts(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
+                                    {this, [&](const QVariantList &found) { entries = found; }});
         QTRY_COMPARE(entries.size(), 1);
         QCOMPARE(Vouchers::toTabSeparatedText(entries), "date\tcode\tvno\tvkind\tvremark\tvcode\tjie\tdai\r\n" +
                                                             day.toString("yyyy-MM-dd") +

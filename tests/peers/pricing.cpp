@@ -68,7 +68,7 @@ private Q_SLOTS:
         stay = DataUtil::generateInitFMasterDto();
         base.rmtype = "ST";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; });
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         QVERIFY(isPriceLoaded());
     }
 
@@ -77,14 +77,14 @@ private Q_SLOTS:
         QCOMPARE(base.realRate, price("RACK", "ST", DateUtils::serverTime()));
         base.mktactCode = "LONGER";
         base.ratecode = "RACKB";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QVERIFY(isPriceLoaded()); // saving waits for the price of the new code
         QCOMPARE(selectedCodes(), "R RACKB WLK WI BF1");
         QCOMPARE(base.realRate, price("RACKB", "ST", DateUtils::serverTime()));
         QCOMPARE(base.negoRate, base.realRate);
         QVERIFY(base.mktactCode.isEmpty());
         base.upRmtype = "SU"; // the guest pays for the suite
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, price("RACKB", "SU", DateUtils::serverTime()));
     }
@@ -94,20 +94,20 @@ private Q_SLOTS:
     {
         base.ratecode = "RACKB";
         base.negoRate = base.realRate = 0;
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.packages, "BF1");
         hotel->store.run("update code_ratecode set packages = 'BF1' where code = 'FREE'");
         for (const auto &[category, code] : {std::pair{"R", "RACKB"}, {"O", "FREE"}}) {
             base.ratecodeCategory = category;
-            pricing->applySelection();
+            pricing->applyEditedSelection();
             base.ratecode = code;
-            pricing->applySelection();
+            pricing->applyEditedSelection();
             QVERIFY(isPriceLoaded());
             QCOMPARE(base.packages, "BF1");
             base.packages = ""; // the guest doesn't want any packages
             base.rmtype = base.rmtype == u"SU" ? "ST" : "SU";
-            pricing->applySelection();
+            pricing->applyEditedSelection();
             QVERIFY(isPriceLoaded());
             QCOMPARE(base.packages, "");
         }
@@ -119,7 +119,7 @@ private Q_SLOTS:
         const auto isCompanyFound = [&](const char *days, bool isSoldTo = true) {
             hotel->store.run("update company_type set valid_end = datetime(date(now()), ?)", {days});
             return !callAndWait(FCommonFacadeService::listBySyslistMeta, HotelIds(), "list_company_f",
-                                MivoUtil::companyCondition("C", {}, false, isSoldTo))
+                                MivoUtil::companySearchCondition("C", {}, false, isSoldTo))
                         .isEmpty();
         };
         QVERIFY(isCompanyFound("0 days"));
@@ -139,11 +139,11 @@ private Q_SLOTS:
         base.sta = StaySta::RESERVED;
         base.ratecode = "RACK";
         base.realRate = base.negoRate = price("RACK", "ST", today);
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         const auto priceOf = [&](int arrival, int departure) {
             base.arr = today.addDays(arrival).addSecs(3600);
             base.dep = today.addDays(departure).addSecs(12 * 3600);
-            pricing->applySelection();
+            pricing->applyEditedSelection();
             return isPriceLoaded() ? base.realRate : Money();
         };
         QCOMPARE(priceOf(expensiveDay, expensiveDay + 1), price("RACK", "ST", today.addDays(expensiveDay)));
@@ -156,12 +156,12 @@ private Q_SLOTS:
     void newCategoryClearsFormerCodes()
     {
         base.ratecodeCategory = "P";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         base.promotion = "LAKE";
         pricing->chooseRatecode("PROMO");
         QVERIFY(isPriceLoaded());
         base.ratecodeCategory = "C";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QVERIFY(base.promotion.isEmpty() && base.ratecode.isEmpty());
         QCOMPARE(base.market, "COR");
         pricing->chooseCompany(QVariantMap{{"id", 2},
@@ -177,7 +177,7 @@ private Q_SLOTS:
         QCOMPARE(base.salesman, "S01");
         QCOMPARE(base.realRate, price("CORP", "ST", DateUtils::serverTime()));
         base.ratecodeCategory = "O";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QVERIFY(base.companyId == Num(0) && base.salesman.isEmpty() && base.cmscode.isEmpty());
         QVERIFY(base.realRate == Money(0) && !pricing->requiresPriceReason());
     }
@@ -188,7 +188,7 @@ private Q_SLOTS:
     {
         hotel->store.run("update code_ratecode set src = 'SAL' where code = 'CORP'");
         base.ratecodeCategory = "C";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         const auto selectCompany = [&](int id, const char *salesman, const char *src, const char *commission) {
             pricing->chooseCompany(QVariantMap{{"id", id},
                                                {"sys_cat", "C"},
@@ -215,7 +215,7 @@ private Q_SLOTS:
             return isPriceLoaded();
         };
         base.ratecodeCategory = "M";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QVERIFY(selectCard("V80002"));
         QCOMPARE(base.dep.time().toString("HH ") + base.packages, "16 BF2,PKG");
         QVERIFY(selectCard("V80001"));
@@ -227,7 +227,7 @@ private Q_SLOTS:
     void guestTypeLimitsRateCodes()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         QCOMPARE(offeredCategories(), "RPO");
         pricing->chooseRatecode("FREE");
         QVERIFY(isPriceLoaded());
@@ -243,7 +243,7 @@ private Q_SLOTS:
         QVERIFY(base.rateChanged);
         QCOMPARE(base.oldRate, Num(normalPrice.toDouble()));
         base.rmtype = "XX"; // a room type without a price
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QVERIFY(isPriceLoaded());
         QVERIFY(!base.realRate.isSet());
         base.rmtype = "ST";
@@ -254,7 +254,7 @@ private Q_SLOTS:
         // The company search may also return an agency.
         pricing->chooseCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
         QCOMPARE(base.sourceId, Num(5));
-        QCOMPARE(RateGuestType::of(stay).type, RateGuestType::Agent);
+        QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Agent);
 
         pricing->chooseGuestType(RateGuestType::Member);
         QCOMPARE(base.sourceId, Num(0));
@@ -275,7 +275,7 @@ private Q_SLOTS:
     void rateCodeSetsGuestTypeAndCategory()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByRatecode);
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         const auto allCategories = offeredCategories();
         QVERIFY(allCategories.contains('R') && allCategories.contains('C') && !allCategories.contains('G') &&
                 !allCategories.contains('T'));
@@ -305,7 +305,7 @@ private Q_SLOTS:
     void typedPriceIsValidated()
     {
         const auto normalPrice = base.realRate;
-        QSignalSpy rejectedPrices(pricing.get(), &Pricing::rejected);
+        QSignalSpy rejectedPrices(pricing.get(), &Pricing::selectionRejected);
         base.realRate = 1;
         QVERIFY(pricing->requiresPriceReason());
         QSignalSpy pricesWithoutReason(pricing.get(), &Pricing::priceNotAllowed);
@@ -320,18 +320,18 @@ private Q_SLOTS:
         QVERIFY(pricing->requiresPriceReason());
         // The agreed price also applies to the next day.
         base.arr = base.arr.addDays(1);
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, normalPrice + 10);
         base.rmtype = "SU";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
         // If the same price was agreed for the new room type, it is kept, no matter which reply arrives first.
         pricing->setUserPrice(1200);
         QVERIFY(isPriceLoaded());
         base.rmtype = "ST";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         pricing->setUserPrice(1200);
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, Money(1200));
@@ -342,7 +342,7 @@ private Q_SLOTS:
     {
         base.id = 7;
         base.negoRate = base.realRate + 40;
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         QVERIFY(!pricing->requiresPriceReason());
         base.realRate = base.realRate - 1;
         QVERIFY(pricing->requiresPriceReason());
@@ -355,7 +355,7 @@ private Q_SLOTS:
         base.dep = base.arr.addDays(1); // one night, even if the guest arrives before dawn
         auto displayedStay = std::make_unique<FMasterDto>(stay);
         Pricing pricingOfForm([&displayedStay]() -> FMasterDto & { return *displayedStay; });
-        pricingOfForm.load(*displayedStay);
+        pricingOfForm.loadRecord(*displayedStay);
         qsizetype nights = 0;
         pricingOfForm.listNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
         displayedStay = std::make_unique<FMasterDto>();
@@ -365,14 +365,14 @@ private Q_SLOTS:
     void missingPriceIsRequestedAgain()
     {
         simulateFailure(*hotel, "findRateCodeDetailByCodeRmtypeDate");
-        QSignalSpy failed(pricing.get(), &Pricing::failed);
+        QSignalSpy failed(pricing.get(), &Pricing::queryFailed);
         base.rmtype = "SU";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         pricing->validatePrice({this, [] { QFAIL("the stay was saved without its price"); }});
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(pricing->isPriceMissing());
         QCOMPARE(base.realRate, Money(0));
-        pricing->retryPrice();
+        pricing->retryPriceQuery();
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
 
@@ -390,13 +390,13 @@ private Q_SLOTS:
         }
         base.id = base.rsvId = 7;
         const auto savedStay = stay;
-        pricing->load(savedStay, 0);
+        pricing->loadRecord(savedStay, 0);
         simulateFailure(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         stay.rsvSrcList[0].rmtype = "SU";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QTRY_COMPARE(failed.size(), 2);
-        pricing->load(savedStay, 1);
-        pricing->load(savedStay, 0);
+        pricing->loadRecord(savedStay, 1);
+        pricing->loadRecord(savedStay, 0);
         QVERIFY(isPriceLoaded());
         QCOMPARE(stay.rsvSrcList[0].realRate, price("RACK", "SU", block.rsvArrDate));
     }
@@ -436,14 +436,14 @@ private Q_SLOTS:
             base.negoRate = price("RACK", "ST", base.arr);
             base.realRate = base.negoRate - Money(1);
             const auto agreedPrice = base.realRate;
-            pricing->load(stay);
+            pricing->loadRecord(stay);
             QVERIFY(isPriceLoaded());
             pricing->setUserPrice(agreedPrice);
             pricing->applyMember(member, true);
             QVERIFY(isPriceLoaded());
             QCOMPARE(base.ratecode, "MEMB");
             base.rmtype = rmtype;
-            pricing->applySelection();
+            pricing->applyEditedSelection();
             pricing->removeMember();
             QVERIFY(isPriceLoaded());
             QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode + base.memberNo, "R RACK");
@@ -463,7 +463,7 @@ private Q_SLOTS:
         for (const auto &[rsvClass, codesWithCard, codesWithoutCard] : classes) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-            pricing->load(stay);
+            pricing->loadRecord(stay);
             pricing->chooseClass(rsvClass);
             QVERIFY(isPriceLoaded());
             pricing->applyMember(member, true);
@@ -473,7 +473,7 @@ private Q_SLOTS:
             QCOMPARE(base.salesman, "S01");
             if (pricing->hasSpecialRates())
                 // The hour of departure doesn't change either.
-                QVERIFY(!QSignalSpy(pricing.get(), &Pricing::daysChanged).wait(300));
+                QVERIFY(!QSignalSpy(pricing.get(), &Pricing::stayDatesChanged).wait(300));
             pricing->removeMember();
             QVERIFY(isPriceLoaded());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Individual);
@@ -489,7 +489,7 @@ private Q_SLOTS:
         for (const auto mode : {Pricing::ByCategory, Pricing::ByGuestType}) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, mode);
-            pricing->load(stay);
+            pricing->loadRecord(stay);
             pricing->applyMember(member, true);
             QVERIFY(isPriceLoaded());
             const auto codesBefore = selectedCodes();
@@ -522,10 +522,10 @@ private Q_SLOTS:
             for (const int replyCount : {0, 1, 2}) {
                 init();
                 pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-                pricing->load(stay);
+                pricing->loadRecord(stay);
                 pricing->chooseClass(firstClass);
                 QVERIFY(isPriceLoaded());
-                QSignalSpy changed(pricing.get(), &Pricing::changed);
+                QSignalSpy changed(pricing.get(), &Pricing::pricedStayChanged);
                 const auto departure = base.dep.time();
                 pricing->applyMember(member, true);
                 for (int i = 0; i < replyCount; ++i)
@@ -562,7 +562,7 @@ private Q_SLOTS:
         base.negoRate = 388;
         base.realRate = agreedPrice;
         base.dscReason = agreedPrice < 388 ? "VIP" : "";
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         VipGuestInfoDto member;
         member.cardNo = "V80001";
         QSignalSpy offered(pricing.get(), &Pricing::memberPaysMore);
@@ -598,16 +598,16 @@ private Q_SLOTS:
         block.negoRate = block.realRate = 300;
         stay.rsvSrcList = {block};
         const auto savedStay = stay;
-        pricing->load(savedStay, 0);
+        pricing->loadRecord(savedStay, 0);
         auto &currentBlock = stay.rsvSrcList[0];
         currentBlock.rsvArrDate = currentBlock.rsvArrDate.addDays(3);
         currentBlock.rsvDepDate = currentBlock.rsvDepDate.addDays(3);
-        pricing->applySelection();
-        pricing->load(savedStay, 0); // meanwhile another block was displayed
+        pricing->applyEditedSelection();
+        pricing->loadRecord(savedStay, 0); // meanwhile another block was displayed
         QVERIFY(isPriceLoaded());
         QCOMPARE(currentBlock.realRate, Money(300));
         currentBlock.rmtype = "SU";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QVERIFY(isPriceLoaded());
         QCOMPARE(currentBlock.realRate, price("RACK", "SU", currentBlock.rsvArrDate));
         setOption("reserve", "crs_reserve_type_modify", "T");
@@ -617,7 +617,7 @@ private Q_SLOTS:
     void failedCardLookupKeepsOtherBenefits()
     {
         simulateFailure(*hotel, "findCardExtraByTypeAndLevelByCardId");
-        QSignalSpy failed(pricing.get(), &Pricing::failed);
+        QSignalSpy failed(pricing.get(), &Pricing::queryFailed);
         const auto ratecode = base.ratecode;
         pricing->chooseCard("V80002", true);
         QTRY_COMPARE(failed.size(), 1);
@@ -679,7 +679,7 @@ private Q_SLOTS:
         for (const auto &[ratecode, from, hours, isOpen, isSold] : cases) {
             pricing->chooseRatecode(ratecode);
             QVERIFY(isPriceLoaded());
-            pricing->load(stay);
+            pricing->loadRecord(stay);
             StayTime days{QDateTime(base.arr.date(), {from, 0}), {}};
             days.setHours(hours);
             QCOMPARE(pricing->openingHoursError(days).isEmpty(), isOpen);
@@ -702,7 +702,7 @@ private Q_SLOTS:
         };
         QVERIFY(isRatecodeAccepted());
         hotel->store.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         // A member's card may require this code, and then allows no other.
         CardBenefits benefits;
         benefits.ratecodes = {"RACK"};
@@ -724,7 +724,7 @@ private Q_SLOTS:
         block.ratecode = "RACK";
         base.sta = StaySta::RESERVED;
         stay.rsvSrcList = {block};
-        pricing->load(stay, 0);
+        pricing->loadRecord(stay, 0);
         QVERIFY(isRatecodeAccepted());
         stay.rsvSrcList[0].rsvArrDate = block.rsvDepDate;
         QVERIFY(!isRatecodeAccepted());
@@ -735,13 +735,13 @@ private Q_SLOTS:
     void hourlyStayUsesHourlyRateCode()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         pricing->chooseClass("D");
         pricing->chooseRatecode({});
         QVERIFY(isPriceLoaded());
         QVERIFY(base.ratecode.isEmpty()); // the user has cleared the field to select another code
         base.rmtype = "SK";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.ratecode, "DAY");
         QVERIFY(base.realRate > Money(0));
@@ -758,7 +758,7 @@ private Q_SLOTS:
         base.companyId = 2;
         base.channel = "PHO";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         QVERIFY(isPriceLoaded());
         const auto initialBase = base;
         pricing->chooseClass("D");
@@ -778,14 +778,14 @@ private Q_SLOTS:
         base.rsvClass = StayClass::DAY_USE;
         base.arr = QDateTime(initialBase.dep.date().addDays(-1), QTime(21, 0));
         base.dep = base.arr.addSecs(4 * 3600);
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         pricing->chooseClass("F");
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.dep, initialBase.dep);
         // A guest who arrived today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
-        pricing->load(stay);
+        pricing->loadRecord(stay);
         pricing->chooseClass("D");
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.arr, DateUtils::bizDate.value());
@@ -809,7 +809,7 @@ private Q_SLOTS:
         }
         const auto &blocks = stay.rsvSrcList;
         for (int i = 0; i < 2; ++i) {
-            pricings[i]->load(stay, i);
+            pricings[i]->loadRecord(stay, i);
             pricings[i]->chooseGuestType(RateGuestType::Company);
             pricings[i]->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
             QVERIFY(isPriceLoaded(*pricings[i]));
@@ -829,7 +829,7 @@ private Q_SLOTS:
         FMasterDto room;
         room.masterBase.masterRsvSrcId = 8;
         room.masterBase.rmno = "801";
-        pricings[0]->load(stay, 0);
+        pricings[0]->loadRecord(stay, 0);
         pricings[0]->chooseGuestType(RateGuestType::Individual);
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList = {room};
@@ -844,7 +844,7 @@ private Q_SLOTS:
         QCOMPARE(blocks[0].packages, "BF2,PKG");
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         base.rsvClass = StayClass::GROUP; // groups have their own rates
-        QCOMPARE(RateGuestType::of(stay).type, RateGuestType::Group);
+        QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Group);
     }
 
     // The step-by-step form shows one block at a time. A member who was selected on the room board already has a card
@@ -867,7 +867,7 @@ private Q_SLOTS:
             block.ratecode = "MEMBB";
             stay.rsvSrcList.append(block);
         }
-        pricing->load(stay, 0);
+        pricing->loadRecord(stay, 0);
         pricing->findCardHolder();
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
@@ -890,14 +890,14 @@ private Q_SLOTS:
         block.ratecode = "MEMB";
         stay.rsvSrcList = {block};
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->load(stay, 0);
+        pricing->loadRecord(stay, 0);
         QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
         pricing->chooseGuestType(RateGuestType::Individual);
         QCOMPARE(base.memberNo, "V80001");
         pricing->chooseRatecode("RACK");
         QVERIFY(isPriceLoaded());
         QCOMPARE(base.memberNo, "");
-        QCOMPARE(RateGuestType::of(stay).type, RateGuestType::Individual);
+        QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Individual);
     }
 
     void eachBlockIsPricedForItsDates()
@@ -918,7 +918,7 @@ private Q_SLOTS:
         }
         QSet<qint64> prices;
         for (int i = 0; i < stay.rsvSrcList.size(); ++i) {
-            pricing->load(stay, i);
+            pricing->loadRecord(stay, i);
             QVERIFY(isPriceLoaded());
             const auto &block = stay.rsvSrcList[i];
             QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
@@ -930,19 +930,19 @@ private Q_SLOTS:
         stay.isTray = true;
         for (const auto *rmtype : {"SU", "DK"}) {
             pricing->pricedFields().rmtype = rmtype;
-            pricing->applySelection();
-            pricing->load(stay, 0);
-            pricing->load(stay, 6);
+            pricing->applyEditedSelection();
+            pricing->loadRecord(stay, 0);
+            pricing->loadRecord(stay, 6);
             QVERIFY(isPriceLoaded());
             QCOMPARE(stay.rsvSrcList[6].realRate, price("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
         }
         pricing->pricedFields().ratecodeCategory = "O";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.ratecodeCategory + block.realRate.toString(), "O0.00");
         // The price returns when the block isn't complimentary any more.
         pricing->pricedFields().ratecodeCategory = "R";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         pricing->chooseRatecode("RACK");
         QVERIFY(isPriceLoaded());
         for (const auto &block : stay.rsvSrcList)
@@ -955,7 +955,7 @@ private Q_SLOTS:
         stay.masterLinkList = {room};
         const auto agreedPrice = firstBlock.realRate;
         pricing->pricedFields().ratecodeCategory = "O";
-        pricing->applySelection();
+        pricing->applyEditedSelection();
         QCOMPARE(stay.rsvSrcList[1].ratecodeCategory + stay.rsvSrcList[1].realRate.toString(), "O0.00");
         QCOMPARE(firstBlock.ratecodeCategory + firstBlock.realRate.toString(), 'R' + agreedPrice.toString());
     }

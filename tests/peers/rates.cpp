@@ -76,7 +76,7 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{room});
         ours.rsvSrcList[0].rmnum = 6;
         for (const auto &stay : {theirs, ours})
-            waitForReply<FMasterDto>([&](auto done) { StayDesk::save(stay, loaded, done, {}); });
+            waitForReply<FMasterDto>([&](auto done) { StayDesk::saveStay(stay, loaded, done, {}); });
         const auto saved = loadReservation();
         QCOMPARE(saved.masterBase.remark, QString("late"));
         QCOMPARE(saved.rsvSrcList.size(), 1);
@@ -87,20 +87,20 @@ private Q_SLOTS:
     void newSelectionClearsFormerRateCode()
     {
         RateSelection selection;
-        QSignalSpy failed(&selection, &RateSelection::failed);
+        QSignalSpy failed(&selection, &RateSelection::queryFailed);
         const auto selectedCode = [&] { return selection.ratecode() ? selection.ratecode()->code : QString(); };
-        selection.select("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
+        selection.selectRatecode("RACK", {"SU", {}, {}, {}}, hotel->businessDate().date().addDays(6));
         QTRY_COMPARE(selectedCode(), "RACK");
         QTRY_COMPARE(selection.prices().size(), 7);
-        selection.select("CORP");
+        selection.selectRatecode("CORP");
         QVERIFY(!selection.canChangePrices());
-        selection.select("DAY");
+        selection.selectRatecode("DAY");
         QTRY_COMPARE(selectedCode(), "DAY");
         QVERIFY(selection.isByHour());
         QTest::qWait(100);
         QCOMPARE(selectedCode(), "DAY");
         simulateFailure(*hotel, "findCodeRatecodeByCodeAndDate");
-        selection.select("GROUP");
+        selection.selectRatecode("GROUP");
         QTRY_COMPARE(failed.size(), 1);
         QCOMPARE(selectedCode(), QString());
     }
@@ -160,7 +160,7 @@ private Q_SLOTS:
                                   "julianday(date(dep)) - julianday(date(arr)) >= 2")
                             .toDouble();
         const auto saveStay = [&](FMasterDto stay) {
-            return waitForReply<FMasterDto>([&](auto done) { StayDesk::save(stay, {}, done, {}); });
+            return waitForReply<FMasterDto>([&](auto done) { StayDesk::saveStay(stay, {}, done, {}); });
         };
         const auto loadStay = [&] {
             return *waitForReply<std::optional<FMasterDto>>(

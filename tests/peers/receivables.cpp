@@ -105,12 +105,12 @@ private Q_SLOTS:
     {
         WriteOff writeOff(openEntries("803"));
         QCOMPARE(writeOff.payments.size(), 1);
-        writeOff.setUsed(0, true);
-        writeOff.cover(0, 500);
-        writeOff.cover(1, 250);
+        writeOff.setPaymentUsed(0, true);
+        writeOff.coverCharge(0, 500);
+        writeOff.coverCharge(1, 250);
         const auto startTime = newTimestamp();
         const auto sendWriteOff = [&](const Callback<> &done, const Callback<Fault> &failed) {
-            ReceivableChanges::writeOff(writeOff.pairs(), startTime, done, failed);
+            ReceivableChanges::writeOff(writeOff.paymentAssignments(), startTime, done, failed);
         };
         const auto remainingAmount = [&] { return openEntries("803").value(0).openAmount(); };
         simulateFailure(*hotel, "updateOutAmount", "cut");
@@ -138,7 +138,7 @@ private Q_SLOTS:
         QCOMPARE(remainingAmount(), Money(500));
 
         // A colleague has already matched a part of the amount.
-        auto pairs = writeOff.pairs();
+        auto pairs = writeOff.paymentAssignments();
         QVERIFY(!sendAndWait([&](const auto &done, const auto &failed) {
             ReceivableChanges::writeOff({pairs[1]}, newTimestamp(), done, failed);
         }));
@@ -156,10 +156,10 @@ private Q_SLOTS:
         CodeTransaction transfer;
         transfer.code = "9320";
         transfer.arrangeCode = "98";
-        auto entry = ReceivableChanges::toEntry("801", transfer, 880, newTimestamp());
+        auto entry = ReceivableChanges::createEntry("801", transfer, 880, newTimestamp());
         const auto postEntryAgain = [&](const Callback<> &done, const Callback<Fault> &failed) {
             const Callback<Num> posted{done, [done](Num) { done(); }};
-            ReceivableChanges::post(entry, {}, posted, failed);
+            ReceivableChanges::postEntry(entry, {}, posted, failed);
         };
         simulateFailure(*hotel, "addaccount", "cut");
         QVERIFY(!sendAndWait(postEntryAgain));
@@ -167,7 +167,7 @@ private Q_SLOTS:
         QCOMPARE(balance("801"), Money(2000));
 
         // The reply is lost, and the user changes the payment code before the program knows the result.
-        entry = ReceivableChanges::toEntry("801", transfer, 100, newTimestamp());
+        entry = ReceivableChanges::createEntry("801", transfer, 100, newTimestamp());
         simulateFailure(*hotel, "addaccount", "cut");
         simulateFailure(*hotel, "findArAccountByAccnt", "fail");
         simulateFailure(*hotel, "findArAccountByAccnt", ""); // the query before the request succeeds
@@ -212,14 +212,14 @@ private Q_SLOTS:
         room.code = "1000";
         room.arrangeCode = "10";
         for (const int amount : {500, -200})
-            callAndWait(addaccount, "806", "", "", ReceivableChanges::toEntry("806", room, amount, newTimestamp()));
+            callAndWait(addaccount, "806", "", "", ReceivableChanges::createEntry("806", room, amount, newTimestamp()));
         approveEntries(openEntries("806"));
         WriteOff writeOff(openEntries("806"));
         for (int payment = 0; payment < writeOff.payments.size(); ++payment)
-            writeOff.setUsed(payment, true);
-        writeOff.coverOldest();
+            writeOff.setPaymentUsed(payment, true);
+        writeOff.coverOldestCharges();
         QVERIFY(!sendAndWait([&](const auto &done, const auto &failed) {
-            ReceivableChanges::writeOff(writeOff.pairs(), newTimestamp(), done, failed);
+            ReceivableChanges::writeOff(writeOff.paymentAssignments(), newTimestamp(), done, failed);
         }));
         for (int i = 0; i < 2; ++i) {
             QCOMPARE(openEntries("806").size(), 1);
@@ -288,7 +288,8 @@ private Q_SLOTS:
         auto account = callAndWait(findArByArid, "803", "0").value(0);
         account.name = "Egret";
         account.limitType = "1";
-        callAndWait(updateAraccount, "803", ArMaster::of(account), ArMasterGuest::of(account), account.name);
+        callAndWait(updateAraccount, "803", ArMaster::fromAccount(account), ArMasterGuest::fromAccount(account),
+                    account.name);
         const auto savedAccount = callAndWait(findArByArid, "803", "0").value(0);
         QCOMPARE(savedAccount.name + savedAccount.limitType + savedAccount.credit + savedAccount.linkId,
                  "Egret130000.00803");
@@ -302,12 +303,12 @@ private Q_SLOTS:
         CodeTransaction phone;
         phone.code = "9200";
         phone.arrangeCode = "98";
-        const auto entry = ReceivableChanges::toEntry("802", phone, 60, newTimestamp());
+        const auto entry = ReceivableChanges::createEntry("802", phone, 60, newTimestamp());
         simulateFailure(*hotel, "getLastScan", "refuse");
         QVERIFY(!sendAndWait([&](const Callback<> &done, const Callback<Fault> &failed) {
-            ReceivableChanges::post(entry, "28123", {done, [done](Num) { done(); }}, failed);
+            ReceivableChanges::postEntry(entry, "28123", {done, [done](Num) { done(); }}, failed);
         }));
-        QCOMPARE(openEntries("802").last().paid(), Money(60));
+        QCOMPARE(openEntries("802").last().paidAmount(), Money(60));
     }
 };
 

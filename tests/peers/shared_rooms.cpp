@@ -199,7 +199,7 @@ private Q_SLOTS:
             if (!areDatesKnown)
                 simulateFailure(*hotel, "findByMasterId");
             std::optional<QString> warning;
-            checkAvailability(extendedStay, savedStay, {this, [&](const QString &text, bool) { warning = text; }});
+            checkRoomAvailability(extendedStay, savedStay, {this, [&](const QString &text, bool) { warning = text; }});
             QTRY_VERIFY(warning);
             QVERIFY2(warning->contains(rooms()), qPrintable(*warning));
         }

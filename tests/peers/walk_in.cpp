@@ -36,7 +36,8 @@ class WalkInTest : public QObject
     }
     FMasterDto save(const FMasterDto &stay, const FMasterDto &loaded = {})
     {
-        return waitForReply<FMasterDto>([&](auto done, auto failed) { StayDesk::save(stay, loaded, done, failed); });
+        return waitForReply<FMasterDto>(
+            [&](auto done, auto failed) { StayDesk::saveStay(stay, loaded, done, failed); });
     }
     void simulateFailures(const QString &call, const QString &kind, int times = 1)
     {
@@ -129,7 +130,7 @@ private Q_SLOTS:
         QCOMPARE(saved.masterLiveList.size(), 1);
         QVERIFY(!saved.masterLiveList.first().isNew());
         QCOMPARE(saved.masterLiveList.first().masterBase.rmno, room);
-        QVERIFY(!StayDesk::isChanged(saved, saved));
+        QVERIFY(!StayDesk::isStayEdited(saved, saved));
         rooms = freeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
         QVERIFY2(std::none_of(rooms.begin(), rooms.end(), isRoom), "an occupied room must not be offered");
 
@@ -148,7 +149,8 @@ private Q_SLOTS:
         deposit.genDate = QDateTime::currentDateTime();
         simulateFailures("saveAccount", "cut");
         const auto postDeposit = [&] {
-            return waitForReply<Num>([&](auto done, auto failed) { Deposits::post(deposit, done, failed); });
+            return waitForReply<Num>(
+                [&](auto done, auto failed) { Deposits::postPaymentOrCharge(deposit, done, failed); });
         };
         const auto paymentId = postDeposit();
         QVERIFY2(paymentId > 0, "the payment was posted although the reply was lost");
@@ -278,11 +280,12 @@ private Q_SLOTS:
         payment.code.code = "9000";
         payment.code.arrangeCode = "98";
         payment.amount = 300;
-        payment.begun = QDateTime::currentDateTime();
+        payment.entryStartedAt = QDateTime::currentDateTime();
         const auto guest = save(newStay(freeRoom(), "Payer held up"));
         const auto postDeposit = [&] {
-            return waitForReply<Num>(
-                [&](auto done, auto failed) { Deposits::post(Deposits::toFolioLine(guest, payment), done, failed); });
+            return waitForReply<Num>([&](auto done, auto failed) {
+                Deposits::postPaymentOrCharge(Deposits::toFolioLine(guest, payment), done, failed);
+            });
         };
         simulateFailures("saveAccount", "late");
         for (const auto amount : {300., 301.}) {
@@ -478,10 +481,11 @@ private Q_SLOTS:
         payment.code.code = "9000";
         payment.code.arrangeCode = "98";
         payment.amount = 500;
-        payment.begun = QDateTime::currentDateTime();
+        payment.entryStartedAt = QDateTime::currentDateTime();
         const auto postDeposit = [&] {
-            return waitForReply<Num>(
-                [&](auto done, auto failed) { Deposits::post(Deposits::toFolioLine(stay, payment), done, failed); });
+            return waitForReply<Num>([&](auto done, auto failed) {
+                Deposits::postPaymentOrCharge(Deposits::toFolioLine(stay, payment), done, failed);
+            });
         };
         simulateFailures("saveAccount", "cut");
         simulateFailures("listAccountByAccnt", "cut", 2);
@@ -514,7 +518,7 @@ private Q_SLOTS:
         payment.code.code = "9120";
         payment.amount = 1000.5;
         payment.cardNo = "6222";
-        payment.begun = QDateTime::currentDateTime();
+        payment.entryStartedAt = QDateTime::currentDateTime();
         simulateFailures("saveAccredit", "cut");
         for (int i = 0; i < 2; ++i)
             QVERIFY2(waitForReply<bool>([&](auto done, auto failed) {
@@ -527,7 +531,7 @@ private Q_SLOTS:
                  "0.00,0,1000.50,1,0.00,0.00");
         QCOMPARE(hotel->store.cell("select date(expiry_date) from accredit where accnt = ?",
                                    {stay.masterBase.id.toDouble()}),
-                 payment.begun.toString("yyyy-MM-dd")); // the user doesn't type the expiry date of the card
+                 payment.entryStartedAt.toString("yyyy-MM-dd")); // the user doesn't type the expiry date of the card
     }
 
     void warningNamesDirtyRoom()
@@ -546,7 +550,7 @@ private Q_SLOTS:
         auto stay = save(newStay(freeRoom(), "Longer"));
         const auto formerDeparture = stay.masterBase.dep;
         stay.masterBase.dep = formerDeparture.addDays(2);
-        stay.stayRsvRate = addedNights(formerDeparture, stay.masterBase.dep, 250.5);
+        stay.stayRsvRate = createAddedNights(formerDeparture, stay.masterBase.dep, 250.5);
         stay = save(stay);
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
         // Saving again doesn't change the agreed price.

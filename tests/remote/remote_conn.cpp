@@ -16,7 +16,7 @@ private Q_SLOTS:
         FACADE_TXT =
             QStringLiteral("# remark\r\n\n  #a,b\nalone\nlist,http://lists/x,45\r\nrate,,12.7\nrate,http://r/,-5");
         setEndpoint(QStringLiteral("http://hotel/varomivo/messagebroker/amf"));
-        QCOMPARE(context(), "http://hotel/varomivo/");
+        QCOMPARE(serverContextUrl(), "http://hotel/varomivo/");
         const auto &table = FACADES_DICTIONARY();
         QCOMPARE(table.size(), 3);
         QCOMPARE(table["alone"].endpoint, QString());

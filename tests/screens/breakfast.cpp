@@ -59,7 +59,7 @@ private Q_SLOTS:
         QVERIFY(hotel = startHotelAndLogIn(folder.path()));
         devices = startDevices(folder.filePath("prints"), "fserver_doorcard");
         DeviceChannel::commandInterval = std::chrono::milliseconds(1);
-        MealCardReader::secondDuration = std::chrono::milliseconds(5);
+        MealCardReader::intervalUnit = std::chrono::milliseconds(5);
         PackagesBlendClient::serverTimeout = std::chrono::minutes(1); // for busy machines
         for (const auto *item : {"check_and_use", "not_in_account"})
             setOption("package", item, "T");

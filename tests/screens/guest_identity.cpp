@@ -32,16 +32,16 @@ class GuestIdentityTest : public QObject
     {
         form = std::make_unique<QWidget>(&window);
         stay = std::make_unique<ShownStay>();
-        options.applyInput = [] {};
-        options.currentGuest = [this] { return shownGuest; };
+        options.writeInputToGuests = [] {};
+        options.currentGuestIndex = [this] { return shownGuest; };
         shownGuest = 0;
         scanner = new DocumentScanner;
         scanner->setParent(form.get());
         guests = new RoomGuests(form.get(), *stay, scanner, options);
         idNoField = new QLineEdit(form.get());
-        guests->attachFields(idNoField, new CardNumberInput(form.get()), [this] { return shownGuest; });
+        guests->connectFields(idNoField, new CardNumberInput(form.get()), [this] { return shownGuest; });
         form->show();
-        stay->replace(record);
+        stay->replaceRecord(record);
     }
     MasterGuest &person() { return guests->at(shownGuest).masterGuest; }
     void typeName(const QString &typed)
@@ -79,7 +79,7 @@ class GuestIdentityTest : public QObject
     bool answerAndCheckSave(const char *answer = nullptr)
     {
         bool isAllowed = false;
-        guests->confirm({form.get(), [&] { isAllowed = true; }});
+        guests->runSaveChecks({form.get(), [&] { isAllowed = true; }});
         return QTest::qWaitFor(
             [&] {
                 if (auto *pressed = answer && !isAllowed ? visibleButton(answer) : nullptr)
@@ -169,7 +169,7 @@ private Q_SLOTS:
         record.masterGuest.nation = "SE";
         record.masterGuest.race = "HA";
         openForm(record, {.isOneLinePerGuest = true});
-        QVERIFY(guests->add());
+        QVERIFY(guests->addGuest());
         shownGuest = 1;
         ScannedGuest document;
         document.name = "KIM YUNA";
@@ -344,7 +344,7 @@ private Q_SLOTS:
 
         // The first guest was typed, and the second one has only an empty line.
         openForm(makeStay(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
-        QVERIFY(guests->add());
+        QVERIFY(guests->addGuest());
         scanDocument(makeDocument("BERG BEN", "P200"));
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
 
@@ -492,7 +492,7 @@ private Q_SLOTS:
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         const auto saved = makeStay(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678");
         guests->handleSaved(saved);
-        stay->replace(saved);
+        stay->replaceRecord(saved);
         QTRY_VERIFY(visibleButton("yesLabel") && !visibleButton("add_one_house"));
         QTest::qWait(500); // a new question ignores clicks at first
         visibleButton("yesLabel")->click();
@@ -504,7 +504,7 @@ private Q_SLOTS:
     {
         NoticeBar bar(&window);
         const auto cancels = [&] {
-            guests->confirm({form.get(), [] { QFAIL("went on"); }});
+            guests->runSaveChecks({form.get(), [] { QFAIL("went on"); }});
             QVERIFY(QTest::qWaitFor([] { return visibleButton("cancelLabel"); }) && !NoticeBar::hasNotice("document"));
             visibleButton("cancelLabel")->click();
             QVERIFY(NoticeBar::hasNotice("document"));
@@ -577,7 +577,7 @@ private Q_SLOTS:
         openForm(newStay);
         person().language = "K";
         scanDocument(passport);
-        QVERIFY(guests->add());
+        QVERIFY(guests->addGuest());
         shownGuest = 1;
         typeName("陈静");
         person().nation = "CN";
@@ -589,7 +589,7 @@ private Q_SLOTS:
     void nationalIdNumberIsValidated()
     {
         openForm(makeStay(StaySta::IN_HOUSE.data(), "Ben Berg", "P301"));
-        QVERIFY(guests->add());
+        QVERIFY(guests->addGuest());
         shownGuest = 1;
         person().sex = "2";
         typeName("陈静");
@@ -631,7 +631,7 @@ private Q_SLOTS:
         guests->handleSaved(guests->at(0));
         auto next = makeStay(StaySta::RESERVED.data(), "", "");
         next.masterBase.id = 8;
-        stay->replace(next);
+        stay->replaceRecord(next);
         QTRY_COMPARE(person().name, "BERG BEN");
     }
 
@@ -653,7 +653,7 @@ private Q_SLOTS:
         openForm(makeStay(StaySta::RESERVED.data(), "Kim Yuna", ""));
         scanDocument(makeDocument("BERG BEN", "P200"));
         QCOMPARE(person().mobile, "");
-        QVERIFY(guests->add());
+        QVERIFY(guests->addGuest());
         shownGuest = 1;
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");

@@ -19,7 +19,7 @@ class PriceSheetTest : public QObject
         int count = 0;
         for (int day = 0; day < sheet.days(); ++day)
             for (int rmtype = 0; rmtype < sheet.rmtypes().size(); ++rmtype)
-                count += sheet.isChanged(day, rmtype);
+                count += sheet.hasPriceChange(day, rmtype);
         return count;
     }
     // Sends the keys to the focused widget.
@@ -96,11 +96,11 @@ private Q_SLOTS:
         table.setCurrentIndex(priceModel.index(0, 1));
         type("400");
         press(Qt::Key_Return);
-        table.copyDown(); // copies the cell above
+        table.copyFirstRowDown(); // copies the cell above
         QCOMPARE(price(1, 1) + price(2, 1), "400");
         press(Qt::Key_Down, Qt::ShiftModifier);
         press(Qt::Key_Down, Qt::ShiftModifier);
-        table.copyDown();
+        table.copyFirstRowDown();
         QCOMPARE(price(3, 1) + price(4, 1), "400");
         // Pastes from the top left cell of the selection. Empty and invalid cells keep the old price.
         QApplication::clipboard()->setText("\t2\r\n\r\nnone\t3\r\n");

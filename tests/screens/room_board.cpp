@@ -92,7 +92,7 @@ private Q_SLOTS:
         }
         chart.setRooms(rooms);
         RoomBoard::Filter dirty;
-        dirty.set(RoomBoard::Filter::Status, "dirtyRm", true);
+        dirty.setSelected(RoomBoard::Filter::Status, "dirtyRm", true);
         chart.setItemFilter(dirty);
         chart.setMultiSelect(true);
         bool isFinished = false;
@@ -109,7 +109,7 @@ private Q_SLOTS:
             const QStringList rooms{"101", "B 12", "B 13"};
             return rooms.value(rooms.indexOf(typed.toUpper()));
         });
-        panel.startChange(*RoomChanges::find("C"));
+        panel.openForChange(*RoomChanges::find("C"));
         QStringList last;
         connect(&panel, &RoomChangePanel::roomNumbersEdited, this, [&](const QStringList &rooms) { last = rooms; });
         QTest::keyClicks(panel.findChild<QLineEdit *>(), "101 b 12 B 13, 101 900 901");
@@ -120,7 +120,7 @@ private Q_SLOTS:
     void roomIsClosedForChosenPeriod()
     {
         RoomChangePanel panel([](const QString &) { return QString(); });
-        panel.startChange(*RoomChanges::find("O"));
+        panel.openForChange(*RoomChanges::find("O"));
         QVERIFY(QTest::qWaitForWindowActive(&panel));
         const auto days = panel.findChildren<DateField *>();
         QCOMPARE(days.size(), 2);
@@ -164,8 +164,8 @@ private Q_SLOTS:
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel && fetchCodes());
         RoomRateEditor rateEditor;
-        rateEditor.queryRate(QuickStays::newStay({}, false), "ST", 1);
-        QTRY_VERIFY(rateEditor.value() > Money(0));
+        rateEditor.queryRate(QuickStays::createStay({}, false), "ST", 1);
+        QTRY_VERIFY(rateEditor.enteredRate() > Money(0));
         auto *price = rateEditor.findChild<QLineEdit *>();
         price->selectAll();
         QTest::keyClick(price, Qt::Key_Backspace);

@@ -116,7 +116,7 @@ private Q_SLOTS:
             const SelectedRooms selectedRooms{
                 std::make_shared<FMasterDto>(reservation), {room}, {}, false, false, areAllRoomsSelected};
             ShownStay shownStay;
-            for (const auto &action : roomActions() + reservationActions(shownStay, {}))
+            for (const auto &action : reservedRoomActions() + reservationActions(shownStay, {}))
                 if (caption == QLatin1String(action.caption))
                     return action.question(selectedRooms);
             return QString();
@@ -133,10 +133,11 @@ private Q_SLOTS:
     void identicalRentalsAreSeparate()
     {
         ShownStay shown;
-        const auto list = rentals();
-        const StayRecordsTile tile(shown, list);
+        const auto list = rentalList();
+        const StayRecordListTile tile(shown, list);
         DateUtils::setLastTimestamp(QDateTime::currentMSecsSinceEpoch());
-        QVERIFY(value(list.newRow({}), "beginDatetime") != value(list.newRow({}), "beginDatetime"));
+        QVERIFY(value(list.createPrefilledRow({}), "beginDatetime") !=
+                value(list.createPrefilledRow({}), "beginDatetime"));
     }
 
     // A wake-up call is moved to a later time, and a delivered message gets a new text.
@@ -146,23 +147,24 @@ private Q_SLOTS:
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         hotel->store.runAll("update alarm_clock set time_to_live = 0; update message_locator set sta = 'O'");
-        const auto changeFirstRow = [&](const StayRecords &list, const char *table, const char *field,
+        const auto changeFirstRow = [&](const StayRecordList &list, const char *table, const char *field,
                                         const QVariant &value) {
             const auto accnt = hotel->store.cell(QString("select accnt from %1").arg(table)).toDouble();
             FMasterDto guest;
             guest.masterBase.id = accnt;
             QVariant row;
-            list.load(guest, Callback<Container>(this, [&](const Container &rows) { row = rows.results.value(0); }));
+            list.fetchRows(guest,
+                           Callback<Container>(this, [&](const Container &rows) { row = rows.results.value(0); }));
             QTRY_VERIFY(row.isValid());
             auto editedRow = row;
             setValue(editedRow, field, value);
             bool isSaved = false;
-            list.stored.change(editedRow, row, {this, [&](const QVariant &) { isSaved = true; }});
+            list.recordStore.change(editedRow, row, {this, [&](const QVariant &) { isSaved = true; }});
             QTRY_VERIFY(isSaved);
         };
         const auto newTime = QDateTime::currentDateTime().addDays(3);
-        changeFirstRow(wakeUpCalls(), "alarm_clock", "times", newTime);
-        changeFirstRow(guestMessages(), "message_locator", "content", "Call back at 5");
+        changeFirstRow(wakeUpCallList(), "alarm_clock", "times", newTime);
+        changeFirstRow(guestMessageList(), "message_locator", "content", "Call back at 5");
         QCOMPARE(hotel->store.cell("select timestamp + time_to_live from alarm_clock").toLongLong() / 1000,
                  newTime.addDays(1).toSecsSinceEpoch());
         QCOMPARE(hotel->store.cell("select sta from message_locator where content like 'Call%'"), "I");

@@ -76,8 +76,8 @@ private Q_SLOTS:
         simulateFailure(*hotel, "findByMasterId", "fail&times=2");
         bool isSaved = false;
         Fault lost;
-        StayDesk::saveGuests(stay, stay, {}, {this, [&](const FMasterDto &) { isSaved = true; }},
-                             {this, [&](const Fault &fault) { lost = fault; }});
+        StayDesk::saveGuestsOfRoom(stay, stay, {}, {this, [&](const FMasterDto &) { isSaved = true; }},
+                                   {this, [&](const Fault &fault) { lost = fault; }});
         QTRY_VERIFY(lost.retry);
         lost.retry();
         QTRY_VERIFY(isSaved);
@@ -98,7 +98,7 @@ private Q_SLOTS:
         stay.masterLiveList[0].masterGuest.name = "Siv Dahl";
         simulateFailure(*hotel, "findByMasterId");
         std::optional<FMasterDto> saved;
-        StayDesk::saveGuests(stay, stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
+        StayDesk::saveGuestsOfRoom(stay, stay, {}, {this, [&](const FMasterDto &answer) { saved = answer; }}, {});
         QTRY_VERIFY(saved);
         QCOMPARE(saved->masterBase.sta + saved->masterLiveList.value(0).masterBase.sta, "II");
         hotel->store.run("update master_base set sta = iif(id = master_id, 'R', 'D') where master_id = ?",
@@ -165,7 +165,8 @@ private Q_SLOTS:
     {
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        const auto pendingFollowUp = PendingFollowUp::save({.stays = {id.toString()}, .before = before});
+        const auto pendingFollowUp =
+            PendingFollowUp::storeFollowUp({.stays = {id.toString()}, .stayBeforeChange = before});
         hotel->store.run("update master_guest set id_no = 'N7700002' where id = ?", {id.toDouble()});
         const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
         auto editedStay = loaded;
@@ -248,7 +249,7 @@ private Q_SLOTS:
         unansweredRequest.what = QVariant::fromValue(stay);
         unansweredRequest.sentAt = QDateTime::currentDateTime().addSecs(-600);
         unansweredRequest.save();
-        UnansweredCheckIns::resume();
+        UnansweredCheckIns::resumeCheckInQueries();
         const auto recordInTray = [&] { return TrayManager::getInstance().retrieveTray(stay.serialVersionUID); };
         QTRY_VERIFY(recordInTray().isValid());
         QCOMPARE(toRecord<FMasterDto>(recordInTray()).masterGuest.name, "Ole Lund");
@@ -334,7 +335,7 @@ private Q_SLOTS:
         QTRY_VERIFY(desk.findChild<TheAlert *>());
         QVERIFY(clickButton(desk, "okLabel"));
         QTRY_COMPARE(failed.size(), 1);
-        QVERIFY(failed[0][0].value<Fault>().isReported);
+        QVERIFY(failed[0][0].value<Fault>().isUserInformed);
         QCOMPARE(hotel->store.cell("select name || mobile from master_guest where id = ?", {id.toDouble()}),
                  "Eva Lund");
     }
@@ -354,7 +355,9 @@ private Q_SLOTS:
         simulateFailure(*hotel, "saveOrUpdateCheckInPeople", "cut");
         simulateFailure(*hotel, "findByMasterId", "fail&times=2");
         auto *save = new StaySave(editedStay, loaded);
-        save->sendRequest = [=](const auto &...answers) { StayDesk::saveGuests(editedStay, loaded, {}, answers...); };
+        save->sendRequest = [=](const auto &...answers) {
+            StayDesk::saveGuestsOfRoom(editedStay, loaded, {}, answers...);
+        };
         QSignalSpy failed(save, &StaySave::failed);
         save->start();
         QTRY_COMPARE(failed.size(), 1);
@@ -466,7 +469,7 @@ private Q_SLOTS:
             QSignalSpy saved(save, &StaySave::saved);
             save->start();
             QTRY_COMPARE(saved.size(), 1);
-            QCOMPARE(tray.hasUnsaved(), isApart);
+            QCOMPARE(tray.hasUnsavedItems(), isApart);
         }
     }
 
@@ -485,11 +488,11 @@ private Q_SLOTS:
         auto room = load(0);
         room.masterLiveList = {load(1)};
         ShownStay stay;
-        stay.replace(room);
+        stay.replaceRecord(room);
         IdentityCheck check(stay, false);
         const auto isRefused = [&] {
             bool isKnown = false;
-            check.fetchOtherStays(*stay);
+            check.checkDuplicateIdNo(*stay);
             check.runWhenChecked({this, [&] { isKnown = true; }});
             return QTest::qWaitFor([&] { return isKnown; }, 60000) && check.isIdNoRejected(*stay);
         };

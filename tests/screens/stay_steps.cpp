@@ -105,7 +105,7 @@ private Q_SLOTS:
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
         roomStep = std::make_unique<MasterStepContainer1>(stay, *pricing);
         connect(&stay, &ShownStay::replaced, this, [this] {
-            pricing->load(stay.loaded());
+            pricing->loadRecord(stay.loadedRecord());
             roomStep->setPageValues();
         });
         roomStep->resize(800, 600);
@@ -151,15 +151,15 @@ private Q_SLOTS:
         Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::ByGuestType);
         WalkInPage page(shown, prices);
         connect(&shown, &ShownStay::replaced, &page, [&] {
-            prices.load(shown.loaded());
+            prices.loadRecord(shown.loadedRecord());
             page.setPageValues();
         });
         auto guest = DataUtil::generateInitFMasterDto();
         guest.masterBase.id = 7;
         guest.masterBase.rmno = "506";
         guest.masterBase.dep = guest.masterBase.arr.addDays(200);
-        shown.replace(guest);
-        shown.replace(DataUtil::generateInitFMasterDto());
+        shown.replaceRecord(guest);
+        shown.replaceRecord(DataUtil::generateInitFMasterDto());
         page.getPageValues();
         QCOMPARE(shown->masterBase.rmno, "");
         QCOMPARE(shown->masterBase.arr.daysTo(shown->masterBase.dep), 1);
@@ -171,7 +171,7 @@ private Q_SLOTS:
         ShownStay shared;
         MasterQuickClieckStepContainer2 guests(shared);
         connect(&shared, &ShownStay::replaced, &guests, [&] { guests.setPageValues(); });
-        shared.replace(makeStayInHouse());
+        shared.replaceRecord(makeStayInHouse());
         Num summaryGuest; // shown beside the form
         connect(&shared, &ShownStay::changed, &guests, [&] { summaryGuest = guests.shownGuest().serialVersionUID; });
         guests.addGuest();
@@ -179,7 +179,7 @@ private Q_SLOTS:
         shared->masterLiveList[0].masterGuest.name = "Ben Berg";
         FMasterDto next;
         next.masterGuest.name = "Anna Lin";
-        shared.replace(next);
+        shared.replaceRecord(next);
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
         // The shown sharer is removed by a server change.
         guests.addGuest();
@@ -193,12 +193,12 @@ private Q_SLOTS:
         ShownStay shared;
         MasterStepContainer2 guests(shared);
         connect(&shared, &ShownStay::replaced, &guests, [&] { guests.setPageValues(); });
-        shared.replace(makeStayInHouse());
+        shared.replaceRecord(makeStayInHouse());
         guests.setParent(roomStep.get());
         guests.setVisible(true);
         const auto codes = guests.findChildren<SuggestDataInput *>();
         auto *country = *std::find_if(codes.rbegin(), codes.rend(), [](const auto *code) { return code->isVisible(); });
-        rejectLeftField(country, "qod_input_invalid");
+        rejectAfterLeaving(country, "qod_input_invalid");
         guests.setVisible(false);
         guests.setVisible(true);
         QVERIFY(!fieldError(country).isEmpty());
@@ -218,7 +218,7 @@ private Q_SLOTS:
         stay.masterBase.sta = StaySta::RESERVED;
         stay.masterGuest.name = "Nadia Berg";
         stay.masterGuest.idCode = "02";
-        named.replace(stay);
+        named.replaceRecord(stay);
         QVERIFY(guests.validate());
         named->masterGuest.idNo = "P1";
         QVERIFY(!guests.validate());
@@ -243,10 +243,10 @@ private Q_SLOTS:
         auto record = DataUtil::generateInitFMasterDto();
         record.masterBase.arr = QDateTime(QDate::currentDate(), QTime(19, 24));
         record.masterBase.dep = QDateTime(QDate::currentDate(), QTime(23, 59));
-        stay.replace(record);
+        stay.replaceRecord(record);
         roomStep->opened();
-        MaskedField *const fields[] = {roomStep->findChildren<DateField *>().at(1),
-                                       roomStep->findChildren<TimeField *>().at(1)};
+        MaskedDateField *const fields[] = {roomStep->findChildren<DateField *>().at(1),
+                                           roomStep->findChildren<TimeField *>().at(1)};
         QFETCH(int, field);
         QFETCH(QString, typed);
         fields[field]->setFocus(Qt::TabFocusReason);
@@ -270,7 +270,7 @@ private Q_SLOTS:
         auto record = DataUtil::generateInitFMasterDto();
         record.masterBase.dep = QDateTime(QDate::currentDate().addDays(1), QTime(14, 0));
         record.masterBase.cutoffDate = QDateTime(record.masterBase.arr.date(), QTime(20, 0));
-        stay.replace(record);
+        stay.replaceRecord(record);
         roomStep->opened();
         QVERIFY(typeInvalidTime(*roomStep, 1));
         QCOMPARE(stay->masterBase.dep, record.masterBase.dep);
@@ -302,7 +302,7 @@ private Q_SLOTS:
             block.rsvArrDate = arrival;
             record.rsvSrcList << block;
         }
-        stay.replace(record);
+        stay.replaceRecord(record);
         ResrvStep2 guestStep(stay, new BookerNames(stay));
         guestStep.setPageValues();
         QVERIFY(guestStep.validate());
@@ -340,8 +340,8 @@ private Q_SLOTS:
         block.rsvArrDate = record.masterBase.arr = QDateTime(tomorrow, QTime(18, 0));
         block.rsvDepDate = record.masterBase.dep = QDateTime(tomorrow.addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
-        stay.replace(record);
-        prices.load(record, 0);
+        stay.replaceRecord(record);
+        prices.loadRecord(record, 0);
         blocksStep.setPageValues();
         guestStep.setPageValues();
         const auto typeArrivalTime = [&](QWidget &step, const char *hour) {
@@ -369,7 +369,7 @@ private Q_SLOTS:
         auto record = DataUtil::generateInitFMasterDto();
         const int year = QDate::currentDate().year() + 1;
         record.masterBase.dep = QDateTime(QDate(year, 5, 5), QTime(12, 0));
-        stay.replace(record);
+        stay.replaceRecord(record);
         roomStep->opened();
         const QDate departureDate(year, 12, 12);
         roomStep->findChildren<DateField *>().at(1)->setFocus(Qt::TabFocusReason);
@@ -382,7 +382,7 @@ private Q_SLOTS:
 
         // Hourly prices have a minimum number of hours, but don't reduce a longer stay.
         record.masterBase.rsvClass = StayClass::DAY_USE;
-        stay.replace(record);
+        stay.replaceRecord(record);
         roomStep->opened();
         QTest::keyClicks(QApplication::focusWidget(), "5");
         QCOMPARE(pricing->pricedFields().stayTime().hours(), 5);
@@ -400,8 +400,8 @@ private Q_SLOTS:
         block.rsvArrDate = QDateTime(DateUtils::serverTime().date(), QTime(18, 0));
         block.rsvDepDate = record.masterBase.dep = QDateTime(block.rsvArrDate.date().addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
-        stay.replace(record);
-        prices.load(record, 0);
+        stay.replaceRecord(record);
+        prices.loadRecord(record, 0);
         blocksStep.setPageValues();
         blocksStep.show();
         QVERIFY(QTest::qWaitForWindowActive(&blocksStep));
@@ -456,7 +456,7 @@ private Q_SLOTS:
         typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
         stay->rsvSrcList.append(copyAsNewBlock(stay->rsvSrcList.first()));
         for (const int shown : {1, 0}) {
-            blocksStep.showPart(shown);
+            blocksStep.showGuestOrBlock(shown);
             typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
             QCOMPARE(prices.pricedFields().stayTime().dep.date(), laterArrival.addDays(8));
         }
@@ -469,15 +469,15 @@ private Q_SLOTS:
         const auto previousNight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = previousNight.startOfDay();
         const auto restore = qScopeGuard([] { DateUtils::bizDate = QDateTime(); });
-        stay.replace(record);
-        prices.load(record, 0);
+        stay.replaceRecord(record);
+        prices.loadRecord(record, 0);
         blocksStep.setPageValues();
         typeArrival(previousNight.toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().arr.date(), previousNight);
         QCOMPARE(prices.pricedFields().stayTime().nights(), 1);
         // Typing the departure that is already shown counts as choosing it.
-        stay.replace(record);
-        prices.load(record, 0);
+        stay.replaceRecord(record);
+        prices.loadRecord(record, 0);
         blocksStep.setPageValues();
         const auto departure = prices.pricedFields().stayTime().dep.date();
         dateFields[1]->setFocus(Qt::TabFocusReason);
@@ -505,8 +505,8 @@ private Q_SLOTS:
         record.rsvSrcList = {block};
         for (const auto &[step, buttonText] :
              {std::pair<QWidget *, const char *>(roomStep.get(), "dayroom"), {&blocksStep, "long_package"}}) {
-            stay.replace(record);
-            prices.load(record, 0);
+            stay.replaceRecord(record);
+            prices.loadRecord(record, 0);
             blocksStep.setPageValues();
             step->show();
             step->activateWindow();
@@ -581,16 +581,16 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&page));
         const auto record = DataUtil::generateInitFMasterDto();
         for (const auto *name : {"ratecode", "market"}) {
-            stay.replace(record);
+            stay.replaceRecord(record);
             rates.setPageValues();
-            auto *code = rates.input(name);
+            auto *code = rates.codeInput(name);
             code->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), "CO");
             stay->masterBase.memberNo = "M1";
             stay->masterBase.ratecodeCategory = stay->masterBase.market = "M";
             pricing->chooseRatecode("MVC");
             QCOMPARE(code->text(), "CO");
-            stay.replace(record);
+            stay.replaceRecord(record);
             rates.setPageValues();
             QCOMPARE(code->text(), "");
         }
@@ -609,7 +609,7 @@ private Q_SLOTS:
         record.masterBase.sta = StaySta::RESERVED;
         record.masterGuest.name = "Ada Berg";
         record.masterGuest.idNo = "P1";
-        reservation.replace(record);
+        reservation.replaceRecord(record);
         for (const auto *name : {"", "Lin Xiao"}) {
             names->guestName->setText(name);
             names->fetchLatinName();
@@ -620,7 +620,7 @@ private Q_SLOTS:
         record.masterGuest.idNo = "";
         record.masterGuest.sex = "1";
         record.masterGuest.nation = "CN";
-        reservation.replace(record);
+        reservation.replaceRecord(record);
         names->guestName->setText("Lin Xiao");
         names->fetchLatinName();
         QCOMPARE(reservation->masterGuest.sex + reservation->masterGuest.nation, "1CN");
@@ -634,7 +634,7 @@ private Q_SLOTS:
         const ResrvStep2 step(reservation, &names);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
-        reservation.replace(record);
+        reservation.replaceRecord(record);
         const auto enterBookerName = [&](const char *name) {
             names.resrvName->setText(name);
             names.handleBookerEdited();
@@ -644,7 +644,7 @@ private Q_SLOTS:
             QCOMPARE(enterBookerName(name), name);
         record.masterBase.id = 7; // after saving
         record.masterBase.rsvMan = record.masterGuest.name = "Ada Brg";
-        reservation.replace(record);
+        reservation.replaceRecord(record);
         QCOMPARE(enterBookerName("Ada Berg"), "Ada Berg");
         QCOMPARE(enterBookerName("Lake Tours"), "Ada Berg");
         names.guestName->setText("Ada Borg");
@@ -658,14 +658,14 @@ private Q_SLOTS:
         for (const auto &[id, guest, expectedGuestName] :
              {std::tuple(8, "Ada Brg", "Ada Brg"), {9, "", "Ada Berg"}, {7, "Ada Brg", "Ada Berg"}}) {
             record.masterBase.id = id;
-            otherReservation.replace(record);
+            otherReservation.replaceRecord(record);
             otherNames.guestName->setText(guest);
             otherNames.resrvName->setText("Ada Berg");
             otherNames.handleBookerEdited();
             QCOMPARE(otherNames.guestName->text(), expectedGuestName);
         }
         record.masterBase.id = 8;
-        reservation.replace(record);
+        reservation.replaceRecord(record);
         QCOMPARE(enterBookerName("Ada Berg"), "Ada Brg");
     }
 
@@ -679,7 +679,7 @@ private Q_SLOTS:
             record.masterBase.rsvMan = booker;
             record.masterGuest.name = "Ada Berg";
             record.masterBase.mobile = record.masterGuest.mobile = "138";
-            reservation.replace(record);
+            reservation.replaceRecord(record);
             step.setPageValues();
             auto *phoneField = step.findChildren<QLineEdit *>()[2];
             QCOMPARE(phoneField->text(), "138");
@@ -710,7 +710,7 @@ private Q_SLOTS:
                                                             {base.promotion, "promotion"}};
         for (const auto &[field, name] : codes)
             field = name;
-        stay.replace(record);
+        stay.replaceRecord(record);
         rates.setPageValues();
         QStringList open;
         for (const auto *field : rates.findChildren<SuggestDataInput *>())
@@ -757,8 +757,8 @@ private Q_SLOTS:
                                                             {base.rsvType, "type"},    {base.salesman, "salesman"}};
         for (const auto &[field, name] : codes)
             field = name;
-        reservation.replace(record);
-        prices.load(record, 0);
+        reservation.replaceRecord(record);
+        prices.loadRecord(record, 0);
         fields.setPageValues();
         QStringList open;
         for (const auto *field : sales.findChildren<SuggestDataInput *>())
@@ -795,7 +795,7 @@ private Q_SLOTS:
         record.masterBase.ratecodeCategory = "M";
         record.masterBase.memberNo = "V1";
         for (const int look : {1, 2}) {
-            stay.replace(record);
+            stay.replaceRecord(record);
             rates.setPageValues();
             rates.getPageValues();
             QVERIFY2(stay->masterBase.memberNo == "V1", qPrintable(QString::number(look)));
@@ -810,10 +810,10 @@ private Q_SLOTS:
     {
         auto record = makeStayInHouse();
         record.masterBase.rmno.clear();
-        stay.replace(record);
+        stay.replaceRecord(record);
         roomStep->opened();
-        rejectLeftField(roomStep->findChildren<SuggestDataInput *>().at(1),
-                        "room_taken"); // the field after the room type
+        rejectAfterLeaving(roomStep->findChildren<SuggestDataInput *>().at(1),
+                           "room_taken"); // the field after the room type
         QVERIFY(!roomStep->validate());
         QVERIFY(showsText("room_taken"));
     }
@@ -824,7 +824,7 @@ private Q_SLOTS:
         auto record = makeStayInHouse();
         record.masterBase.arr = DateUtils::serverTime().addDays(-3);
         record.masterBase.dep = DateUtils::serverTime().addDays(1);
-        stay.replace(record);
+        stay.replaceRecord(record);
         roomStep->opened();
         QVERIFY(roomStep->validate());
         QTest::keyClicks(QApplication::focusWidget(), "1");
@@ -833,7 +833,7 @@ private Q_SLOTS:
         QVERIFY(showsText("departure_past"));
         // A guest who should have left yesterday can still be viewed.
         record.masterBase.dep = DateUtils::serverTime().addDays(-1);
-        stay.replace(record);
+        stay.replaceRecord(record);
         QVERIFY(roomStep->validate());
     }
 
@@ -863,7 +863,7 @@ private Q_SLOTS:
         const std::tuple<Qt::Key, const char *, const char *> answers[] = {{Qt::Key_Escape, "SK 301", ""},
                                                                            {Qt::Key_Return, "SU 801", "SK"}};
         for (const auto &[key, expectedRoom, expectedPaidType] : answers) {
-            stay.replace(makeStayInHouse());
+            stay.replaceRecord(makeStayInHouse());
             roomStep->opened();
             auto *roomNumberInput = roomStep->findChildren<SuggestDataInput *>()[1];
             roomNumberInput->setSuggestDatas(QVariantList{QVariantMap{{"code", "801"}, {"rmtype", "SU"}}});
@@ -888,7 +888,7 @@ private Q_SLOTS:
 
     void roomChangeSavesReason()
     {
-        stay.replace(makeStayInHouse());
+        stay.replaceRecord(makeStayInHouse());
         roomStep->opened();
         const auto codeInputs = roomStep->findChildren<SuggestDataInput *>();
         codeInputs[1]->setSuggestDatas(QVariantList{QVariantMap{{"code", "302"}, {"rmtype", "SK"}}});
@@ -904,7 +904,7 @@ private Q_SLOTS:
         QCOMPARE(stay->valueMap["masterUpGrade"].toString(), "NOISE");
         QVERIFY(stay->valueMap["rmnoChanged"].toBool());
         reasonInput->setFocus(Qt::TabFocusReason);
-        stay.replace(*stay); // after saving
+        stay.replaceRecord(*stay); // after saving
         QVERIFY(codeInputs[1]->isAncestorOf(QApplication::focusWidget()));
     }
 };

@@ -97,7 +97,7 @@ private Q_SLOTS:
             requestedPages[question].second(container);
             return grid.model()->key(0);
         };
-        pages.restart();
+        pages.fetchFirstPage();
         QCOMPARE(answerPageRequest(0), "1");
         QCOMPARE(pages.getTotalPage(), 3);
         pages.goToPage(4);

@@ -110,16 +110,16 @@ private Q_SLOTS:
     {
         QFETCH(QString, format);
         QFETCH(QString, text);
-        const auto date = DateMask(format).read(text, QDateTime({2024, 3, 10}, {14, 30, 15}));
+        const auto date = DateMask(format).parseDate(text, QDateTime({2024, 3, 10}, {14, 30, 15}));
         QTEST(DateUtils::format(date, "YYYY-MM-DD JJ:NN:SS"), "date");
     }
 
     void parsingNeedsNoBaseDate()
     {
-        QCOMPARE(DateMask("YYYY-MM-DD").read("2024-05-06"), QDateTime({2024, 5, 6}, {0, 0}));
-        QVERIFY(!DateMask("YYYY-MM-DD").read("2024-00-06").isValid());
-        QVERIFY(!DateMask("YYYY-MM-DD").read("0000-05-06").isValid());
-        QCOMPARE(DateMask("JJ:NN").read("08:00").date(), QDate::currentDate());
+        QCOMPARE(DateMask("YYYY-MM-DD").parseDate("2024-05-06"), QDateTime({2024, 5, 6}, {0, 0}));
+        QVERIFY(!DateMask("YYYY-MM-DD").parseDate("2024-00-06").isValid());
+        QVERIFY(!DateMask("YYYY-MM-DD").parseDate("0000-05-06").isValid());
+        QCOMPARE(DateMask("JJ:NN").parseDate("08:00").date(), QDate::currentDate());
     }
 };
 

@@ -122,13 +122,13 @@ private Q_SLOTS:
         QFETCH(QString, side);
         const auto placement = calloutPlace({500, 400, 80, 24}, {300, 150}, side, {1024, 768});
         QTEST(placement.corner, "corner");
-        QTEST(placement.side, "expectedSide");
+        QTEST(placement.arrowSide, "expectedSide");
     }
     void panelStaysInsideItsWindow()
     {
         const auto corner = calloutPlace({1000, 700, 20, 24}, {300, 150}, "top", {1024, 768});
         QCOMPARE(corner.corner, QPoint(724, 550));
-        QCOMPARE(corner.side, "bottom");
+        QCOMPARE(corner.arrowSide, "bottom");
 
         // A list that fits neither above nor below its field is placed beside it, and stays inside the window.
         auto *field = new QLineEdit(window.get()), *list = new QLineEdit(window.get());
@@ -322,7 +322,7 @@ private Q_SLOTS:
         auto *one = new OneFieldStep("one"), *two = new OneFieldStep("two"), *three = new OneFieldStep("three");
         auto *panel = new StepPanel("two", "two");
         form->setStepContent({one, two, three});
-        form->addPanel(panel);
+        form->addSummaryPanel(panel);
         form->setEnabled("three", false);
         Column{form, panel}.attachTo(window.get());
         QTRY_VERIFY(form->isVisible());

@@ -59,7 +59,7 @@ private Q_SLOTS:
     {
         QWidget window;
         LoggingDropField field,
-            code({.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensReadOnly = false});
+            code({.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensWhenReadOnly = false});
         QLineEdit before, after;
         Column{&before, &field, &code, &after, stretch}.attachTo(&window);
         int searchCount = 0;

@@ -325,7 +325,7 @@ private Q_SLOTS:
         const auto rows = treeRows("a(b c(d)) e");
         grid.setRows(rows);
         for (int i = 0; i < steps.size(); i += 2) {
-            const int row = grid.model()->find(QVariantMap{{"id", QString(steps.mid(i + 1, 1))}});
+            const int row = grid.model()->findRow(QVariantMap{{"id", QString(steps.mid(i + 1, 1))}});
             if (steps[i] == u'=')
                 grid.setRows(rows);
             else if (row < 0)
@@ -472,7 +472,7 @@ private Q_SLOTS:
             return QVariantMap{{"id", name}, {"name", name}, {"children", QVariantList{room}}};
         };
         Grid grid({{"name", "Name"}});
-        grid.model()->tree = true;
+        grid.model()->isTree = true;
         grid.setRows({createGroupRow("open", {{"id", "1"}, {"name", "501"}}),
                       createGroupRow("closed", {{"id", "2"}, {"name", "502"}}),
                       createGroupRow("unread", {{"id", "Loading"}, {"name", "503"}})});

@@ -327,7 +327,7 @@ private Q_SLOTS:
         answerSearch(6, {3, 4});
         QCOMPARE(list.selected().size(), 1);
         list.exportAll();
-        QCOMPARE(pendingSearches[7].first.size, 5000);
+        QCOMPARE(pendingSearches[7].first.pageSize, 5000);
         QCOMPARE(pendingSearches[7].first.condition, pendingSearches[4].first.condition);
         answerSearch(7, {1, 2}); // this server limits the page size to 2
         answerSearch(8, {3, 4});

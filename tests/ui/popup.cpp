@@ -50,7 +50,7 @@ private Q_SLOTS:
         QPointer box = TheAlert::show("text", "title", TheAlert::Buttons(buttons), nullptr,
                                       {this, [&](TheAlert::Button pressed) { receivedAnswers.append(pressed); }},
                                       {.defaultButtonFlag = TheAlert::Button(requestedDefault)});
-        QVERIFY(Popup::covers(focusedField) && !Popup::covers(box));
+        QVERIFY(Popup::isCoveredByModalPopup(focusedField) && !Popup::isCoveredByModalPopup(box));
         // The user was typing a number into the field, so these keys must not answer the question.
         for (const int typed : {Qt::Key_3, Qt::Key_Space, Qt::Key_Return})
             pressKeyInFocusedWidget(typed);
@@ -61,7 +61,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!box);
         QFETCH(int, answer);
         QCOMPARE(receivedAnswers, QList<int>{answer});
-        QVERIFY(focusedField->hasFocus() && !Popup::covers(focusedField));
+        QVERIFY(focusedField->hasFocus() && !Popup::isCoveredByModalPopup(focusedField));
     }
 
     void questionAcceptsKeysAfterTypingPause()
@@ -219,7 +219,7 @@ private Q_SLOTS:
         auto *screen = new Screen(window.get());
         QCOMPARE(screen->log, "");
         screen->show();
-        QPointer openContext = screen->openContext();
+        QPointer openContext = screen->contextWhileOpen();
         screen->show();
         window->hide();
         QVERIFY(!openContext);

@@ -111,7 +111,7 @@ void ThemeTest::coloursHaveEnoughContrast()
     QFETCH(int, front);
     QFETCH(int, back);
     QFETCH(double, least);
-    const double measuredContrast = Theme::contrast(QColor(QRgb(front)), QColor(QRgb(back)));
+    const double measuredContrast = Theme::contrastRatio(QColor(QRgb(front)), QColor(QRgb(back)));
     QVERIFY2(measuredContrast >= least, qPrintable(QString::number(measuredContrast)));
 }
 
@@ -120,7 +120,7 @@ void ThemeTest::textIsReadableOnDataColours()
     for (int hue = 0; hue < 360; hue += 15) {
         for (int value = 0; value < 256; value += 15) {
             const QColor background = QColor::fromHsv(hue, 160, value);
-            QVERIFY2(Theme::contrast(Theme::textColourOn(background), background) >= 4.5,
+            QVERIFY2(Theme::contrastRatio(Theme::textColourOn(background), background) >= 4.5,
                      qPrintable(background.name()));
         }
     }

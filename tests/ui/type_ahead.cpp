@@ -125,7 +125,7 @@ private Q_SLOTS:
         for (const char key : QByteArrayView("38o281234567890123456"))
             QTest::keyClick(window.windowHandle(), key);
         QTRY_COMPARE(amount.text(), "38o");
-        QVERIFY(!amount.amount());
+        QVERIFY(!amount.formattedAmount());
         waitForTypingPause();
     }
 
@@ -311,7 +311,7 @@ private Q_SLOTS:
         pressEnter();
         QCOMPARE(sent.size(), 1);
         auto refused = Fault::businessFault({});
-        refused.isReported = true;
+        refused.isUserInformed = true;
         sent.first().failed()(refused);
         QTest::qWait(50);
         QCOMPARE(sent.size(), 1); // the second Enter was meant for the first attempt
@@ -481,7 +481,7 @@ private Q_SLOTS:
         const auto okPosition = ok->mapTo(&window, ok->rect().center());
         const auto clickAt = [&](QPoint place) { QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place); };
         clickAt(okPosition);
-        QVERIFY(!Popup::covers(&below));
+        QVERIFY(!Popup::isCoveredByModalPopup(&below));
         clickAt(okPosition);
         QCOMPARE(pressCount, 0);
         QTest::qWait(400);
@@ -754,7 +754,7 @@ private Q_SLOTS:
             QTest::qWait(int(TypeAhead::shortTypingPause.count()) / 2);
             pressKey(key);
         }
-        QVERIFY(answerCount == 0 && Popup::covers(&name));
+        QVERIFY(answerCount == 0 && Popup::isCoveredByModalPopup(&name));
         QTest::qWait(int(TypeAhead::shortTypingPause.count()) + 50);
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 1);
@@ -787,7 +787,7 @@ private Q_SLOTS:
         pressKey(Qt::Key_Tab);
         pressKey(Qt::Key_8);
         pressKey(Qt::Key_Tab);
-        QTRY_VERIFY(Popup::covers(&name));
+        QTRY_VERIFY(Popup::isCoveredByModalPopup(&name));
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 4);
         waitForTypingPause();

@@ -707,7 +707,7 @@ private Q_SLOTS:
         QTest::keyClicks(&rate, "33.3%");
         QCOMPARE(rate.share(), "0.333");
         QCOMPARE(fieldError(&rate), QString());
-        rate.setPercent(false);
+        rate.setInPercent(false);
         QCOMPARE(rate.share(), "33.3");
     }
 
@@ -726,7 +726,7 @@ private Q_SLOTS:
         QCOMPARE(valueText(field.selectedDate()), "2026-12-27 21:30");
         QVERIFY(checkFields({{&field, true, {}}})); // as when opening the next step
         field.setFocus();
-        selectText(QApplication::focusWidget()); // as when showing the first step again
+        selectWholeText(QApplication::focusWidget()); // as when showing the first step again
         QVERIFY(focusInvalidField(&window));
         QVERIFY(field.ddf->hasFocus());
         pressKeys("2027-2-3T");

@@ -34,7 +34,7 @@ class WeekdayRowsTest : public QObject
 private Q_SLOTS:
     void uncheckedWeekdaysHaveNoValue()
     {
-        WeekdayRows rows(createDayFields, {.first = 1});
+        WeekdayRows rows(createDayFields, {.firstRowWeekday = 1});
         rows.setAvailableDays(QDate(2024, 5, 3), QDate(2024, 5, 5)); // Friday to Sunday
         QCOMPARE(submittedText(rows), "0T     0T 0T");
         rows.fields->set("w5Num", "12");
@@ -72,7 +72,7 @@ private Q_SLOTS:
     void enterMovesToNextWeekday()
     {
         QWidget form;
-        auto &rows = *new WeekdayRows(createDayFields, {.first = 1});
+        auto &rows = *new WeekdayRows(createDayFields, {.firstRowWeekday = 1});
         Column{&rows}.attachTo(&form);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));

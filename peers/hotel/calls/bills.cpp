@@ -70,36 +70,36 @@ void addSignature(PageLayout &paper, const BillRequest &request, int flag)
         "s.stay where s.stay = ?1 and (s.flag = ?2 or (s.flag = 0 and substr(m.extra_flag, ?2, 1) = '1')) "
         "order by s.flag desc",
         {request.dataId, flag});
-    paper.signature({{"serviceId", request.dataId},
-                     {"serviceName", "GUEST_BASE"},
-                     {"fileType", ".png"},
-                     {"photoSign", "1"},
-                     {"baseType", "MASTER"},
-                     {"extraFlagIndex", flag}},
-                    picture.toByteArray());
+    paper.addSignatureField({{"serviceId", request.dataId},
+                             {"serviceName", "GUEST_BASE"},
+                             {"fileType", ".png"},
+                             {"photoSign", "1"},
+                             {"baseType", "MASTER"},
+                             {"extraFlagIndex", flag}},
+                            picture.toByteArray());
 }
 
 void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
 {
     const auto stay = request.stay();
-    paper.title("住宿登记单", "Registration Form");
-    paper.fields({{"姓名 Name", request.text("M_NAME", stay["name"])},
-                  {"房号 Room", request.text("M_RMNO", stay["rmno"])},
-                  {"性别 Sex", stay["sex"] == QVariant("2") ? "女 Female" : "男 Male"},
-                  {"国籍 Nationality", stay["nation"].toString()},
-                  {"证件 Document", stay["cardName"].toString()},
-                  {"证件号 Document no.", stay["idNo"].toString()},
-                  {"电话 Phone", stay["phone"].toString()},
-                  {"公司 Company", stay["companyName"].toString()},
-                  {"到店 Arrival", dateTimeText(stay["arr"])},
-                  {"离店 Departure", dateTimeText(stay["dep"])},
-                  {"房类 Room type", stay["typeName"].toString()},
-                  {"房价 Rate", priceText(stay)},
-                  {"人数 Persons", stay["adult"].toString()},
-                  {"预付 Paid in advance", amountText(stay["pay"])}});
-    paper.text(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
-                              "Please leave valuables in the safe at reception. Check-out time is %1.")
-                   .arg(timeText(stay["dep"])));
+    paper.addTitle("住宿登记单", "Registration Form");
+    paper.addFields({{"姓名 Name", request.text("M_NAME", stay["name"])},
+                     {"房号 Room", request.text("M_RMNO", stay["rmno"])},
+                     {"性别 Sex", stay["sex"] == QVariant("2") ? "女 Female" : "男 Male"},
+                     {"国籍 Nationality", stay["nation"].toString()},
+                     {"证件 Document", stay["cardName"].toString()},
+                     {"证件号 Document no.", stay["idNo"].toString()},
+                     {"电话 Phone", stay["phone"].toString()},
+                     {"公司 Company", stay["companyName"].toString()},
+                     {"到店 Arrival", dateTimeText(stay["arr"])},
+                     {"离店 Departure", dateTimeText(stay["dep"])},
+                     {"房类 Room type", stay["typeName"].toString()},
+                     {"房价 Rate", priceText(stay)},
+                     {"人数 Persons", stay["adult"].toString()},
+                     {"预付 Paid in advance", amountText(stay["pay"])}});
+    paper.addParagraph(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
+                                      "Please leave valuables in the safe at reception. Check-out time is %1.")
+                           .arg(timeText(stay["dep"])));
     addSignature(paper, request, 20);
 }
 
@@ -108,16 +108,16 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
     const auto stay = request.stay();
     const auto sta = stay["sta"].toString();
     const bool isCancelled = sta == StaySta::CANCELLED, isInactive = isCancelled || sta == StaySta::NO_SHOW;
-    isCancelled ? paper.title("预订取消确认单", "Cancellation Confirmation")
-                : paper.title("预订确认单", "Reservation Confirmation");
-    paper.fields({{"预订号 Reservation no.", request.text("RESRV_NO")},
-                  {"姓名 Name", request.text("NAME")},
-                  {"电话 Phone", request.text("MOBILE", request.text("PHONE"))},
-                  {"公司 Company", request.text("COM")},
-                  {"到店 Arrival", dateTimeText(request.parameters["ARR"])},
-                  {"离店 Departure", dateTimeText(request.parameters["DEP"])},
-                  {"房数 Rooms", request.text("RMNUM")},
-                  {"销售员 Sales", request.text("SALESMAN")}});
+    isCancelled ? paper.addTitle("预订取消确认单", "Cancellation Confirmation")
+                : paper.addTitle("预订确认单", "Reservation Confirmation");
+    paper.addFields({{"预订号 Reservation no.", request.text("RESRV_NO")},
+                     {"姓名 Name", request.text("NAME")},
+                     {"电话 Phone", request.text("MOBILE", request.text("PHONE"))},
+                     {"公司 Company", request.text("COM")},
+                     {"到店 Arrival", dateTimeText(request.parameters["ARR"])},
+                     {"离店 Departure", dateTimeText(request.parameters["DEP"])},
+                     {"房数 Rooms", request.text("RMNUM")},
+                     {"销售员 Sales", request.text("SALESMAN")}});
     QList<QStringList> rows;
     // Rooms with a number or a guest name are listed with their own dates.
     for (const auto &row : request.call.store.rowsWithFieldNames(
@@ -134,22 +134,24 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
                             dateText(value(row, "arr")), dateText(value(row, "dep")), value(row, "rooms").toString(),
                             priceText(row)};
-    paper.table({{"房类 Room type", 150},
-                 {"到店 Arrival", 75},
-                 {"离店 Departure", 85},
-                 {"房数 Rooms", 65, "right"},
-                 {"房价 Rate", 130, "right"}},
-                rows);
-    paper.text(request.text("REMARK"));
+    paper.addTable({{"房类 Room type", 150},
+                    {"到店 Arrival", 75},
+                    {"离店 Departure", 85},
+                    {"房数 Rooms", 65, "right"},
+                    {"房价 Rate", 130, "right"}},
+                   rows);
+    paper.addParagraph(request.text("REMARK"));
     if (isInactive)
-        return paper.text(isCancelled ? "此预订已取消。\nThis reservation is cancelled."
+        return paper.addParagraph(isCancelled
+                                      ? "此预订已取消。\nThis reservation is cancelled."
                                       : "客人未到店，房间已不再保留。\nNobody came, and the room is no longer kept.");
     const auto holdDeadline = stay["cutoffDate"];
-    paper.text(holdDeadline.toDateTime().isValid()
-                   ? QStringLiteral("我们期待您的光临。房间保留至 %1。\nWe look forward to your stay. The room is kept "
-                                    "until %1.")
-                         .arg(dateTimeText(holdDeadline))
-                   : "我们期待您的光临。\nWe look forward to your stay.");
+    paper.addParagraph(
+        holdDeadline.toDateTime().isValid()
+            ? QStringLiteral("我们期待您的光临。房间保留至 %1。\nWe look forward to your stay. The room is kept "
+                             "until %1.")
+                  .arg(dateTimeText(holdDeadline))
+            : "我们期待您的光临。\nWe look forward to your stay.");
 }
 
 // Adds the totals. Prices include the value-added tax.
@@ -195,17 +197,17 @@ void addFolioLines(PageLayout &paper, const QVariantList &lines, bool isSummary)
         columns[0].width = 345;
         totals = totals.mid(2);
     }
-    paper.table(columns, rows, totals);
+    paper.addTable(columns, rows, totals);
     addTotals(paper, charge, due, 6);
 }
 
 // The receipt for articles that were paid at once.
 void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
 {
-    paper.title("商品销售单", "Sales Receipt", request.dataId);
-    paper.fields({{"单号 No.", request.dataId},
-                  {"收银员 Cashier", request.call.session->userCode},
-                  {"打印时间 Printed", currentTimeText()}});
+    paper.addTitle("商品销售单", "Sales Receipt", request.dataId);
+    paper.addFields({{"单号 No.", request.dataId},
+                     {"收银员 Cashier", request.call.session->userCode},
+                     {"打印时间 Printed", currentTimeText()}});
     Money charge = 0, pay = 0;
     QList<QStringList> rows, payments;
     for (const auto &article :
@@ -220,14 +222,14 @@ void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
             pay += paid;
             payments << QStringList{value(line, "text").toString(), paid.toString()};
         }
-    paper.table({{"商品 Article", 265},
-                 {"数量 Quantity", 80, "right"},
-                 {"单价 Price", 80, "right"},
-                 {"金额 Amount", 80, "right"}},
-                rows, {"合计 Total", "", "", charge.toString()});
-    paper.table({{"付款方式 Paid by", 425}, {"金额 Amount", 80, "right"}}, payments);
+    paper.addTable({{"商品 Article", 265},
+                    {"数量 Quantity", 80, "right"},
+                    {"单价 Price", 80, "right"},
+                    {"金额 Amount", 80, "right"}},
+                   rows, {"合计 Total", "", "", charge.toString()});
+    paper.addTable({{"付款方式 Paid by", 425}, {"金额 Amount", 80, "right"}}, payments);
     addTotals(paper, charge, charge - pay, 13);
-    paper.text("感谢您的惠顾。  Thank you for your purchase.");
+    paper.addParagraph("感谢您的惠顾。  Thank you for your purchase.");
 }
 
 void layOutGuestBill(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english,
@@ -235,50 +237,50 @@ void layOutGuestBill(PageLayout &paper, const BillRequest &request, const char *
 {
     const auto stay = request.stay();
     const auto account = request.text("accnt", request.dataId);
-    paper.title(chinese, english, account);
-    paper.fields({{"姓名 Name", request.text("masterName", request.text("GRP_NAME", stay["name"]))},
-                  {"房号 Room", request.text("rmno", stay["rmno"])},
-                  {"到店 Arrival", dateText(request.parameters.value("arr", stay["arr"]))},
-                  {"离店 Departure", dateText(request.parameters.value("dep", stay["dep"]))},
-                  {"公司 Company", request.text("companyName", stay["companyName"])},
-                  {"账号 Account", account},
-                  {"打印时间 Printed", currentTimeText()},
-                  {"收银员 Cashier", request.call.session->userCode}});
+    paper.addTitle(chinese, english, account);
+    paper.addFields({{"姓名 Name", request.text("masterName", request.text("GRP_NAME", stay["name"]))},
+                     {"房号 Room", request.text("rmno", stay["rmno"])},
+                     {"到店 Arrival", dateText(request.parameters.value("arr", stay["arr"]))},
+                     {"离店 Departure", dateText(request.parameters.value("dep", stay["dep"]))},
+                     {"公司 Company", request.text("companyName", stay["companyName"])},
+                     {"账号 Account", account},
+                     {"打印时间 Printed", currentTimeText()},
+                     {"收银员 Cashier", request.call.session->userCode}});
     addFolioLines(paper, request.lines(), isSummary);
     addSignature(paper, request, 21);
-    paper.text("感谢您的光临，欢迎再次入住。  Thank you for staying with us.");
+    paper.addParagraph("感谢您的光临，欢迎再次入住。  Thank you for staying with us.");
 }
 
 // The statement of a company's receivable account, for its accountant.
 void layOutStatement(PageLayout &paper, const BillRequest &request)
 {
-    paper.title("应收账单", "Statement of Account", request.text("AR_NO"));
-    paper.fields({{"单位 Company", request.text("AR_NAME")},
-                  {"账号 Account", request.text("AR_NO")},
-                  {"联系人 Contact", request.text("AR_LINK_MEN")},
-                  {"电话 Phone", request.text("AR_PHONE")},
-                  {"打印时间 Printed", currentTimeText()},
-                  {"经办人 Clerk", request.text("CURRENT_USER")}});
+    paper.addTitle("应收账单", "Statement of Account", request.text("AR_NO"));
+    paper.addFields({{"单位 Company", request.text("AR_NAME")},
+                     {"账号 Account", request.text("AR_NO")},
+                     {"联系人 Contact", request.text("AR_LINK_MEN")},
+                     {"电话 Phone", request.text("AR_PHONE")},
+                     {"打印时间 Printed", currentTimeText()},
+                     {"经办人 Clerk", request.text("CURRENT_USER")}});
     addFolioLines(paper, request.lines(), false);
-    paper.text("请核对以上账目，并于收到后三十日内付款。\n"
-               "Please check these entries, and pay within thirty days.");
+    paper.addParagraph("请核对以上账目，并于收到后三十日内付款。\n"
+                       "Please check these entries, and pay within thirty days.");
 }
 
 void layOutReceipt(PageLayout &paper, const BillRequest &request, const char *chinese, const char *english)
 {
     const auto stay = request.stay();
-    paper.title(chinese, english);
-    paper.fields({{"收据号 Receipt no.", request.text("serilNum")},
-                  {"日期 Date", dateTimeText(request.parameters.value("genDatetime", QDateTime::currentDateTime()))},
-                  {"姓名 Name", request.text("masterName", stay["name"])},
-                  {"房号 Room", request.text("rmno", stay["rmno"])},
-                  {"金额 Amount", request.text("pay", amountText(stay["pay"]))},
-                  {"大写 In words", request.text("payUpper")},
-                  {"付款方式 Payment", request.text("taCode")},
-                  {"单号 Voucher no.", request.text("taNo")},
-                  {"账号 Account", request.text("accnt", request.dataId)},
-                  {"收银员 Cashier", request.text("CheckUser", request.call.session->userCode)}});
-    paper.text("请妥善保管，退房时凭此收据结算。\nPlease keep this receipt until you check out.");
+    paper.addTitle(chinese, english);
+    paper.addFields({{"收据号 Receipt no.", request.text("serilNum")},
+                     {"日期 Date", dateTimeText(request.parameters.value("genDatetime", QDateTime::currentDateTime()))},
+                     {"姓名 Name", request.text("masterName", stay["name"])},
+                     {"房号 Room", request.text("rmno", stay["rmno"])},
+                     {"金额 Amount", request.text("pay", amountText(stay["pay"]))},
+                     {"大写 In words", request.text("payUpper")},
+                     {"付款方式 Payment", request.text("taCode")},
+                     {"单号 Voucher no.", request.text("taNo")},
+                     {"账号 Account", request.text("accnt", request.dataId)},
+                     {"收银员 Cashier", request.text("CheckUser", request.call.session->userCode)}});
+    paper.addParagraph("请妥善保管，退房时凭此收据结算。\nPlease keep this receipt until you check out.");
 }
 
 // The receipt for an entry of a member's card, in money or in points.
@@ -296,14 +298,14 @@ void layOutCardReceipt(PageLayout &paper, const BillRequest &request, const QStr
                                 {request.text("id")})
             .value(0)
             .toMap();
-    paper.title(isMoney ? "会员储值凭证" : "会员积分凭证", isMoney ? "Member Card Receipt" : "Points Receipt",
-                request.text("id"));
-    paper.fields({{"卡号 Card", entry["cardNo"].toString()},
-                  {"日期 Date", dateText(entry["bizDate"])},
-                  {"项目 Item", entry["what"].toString()},
-                  {isMoney ? "金额 Amount" : "积分 Points", amountText(entry["amount"])},
-                  {"备注 Remark", entry["taRemark"].toString()},
-                  {"收银员 Cashier", entry["createUser"].toString()}});
+    paper.addTitle(isMoney ? "会员储值凭证" : "会员积分凭证", isMoney ? "Member Card Receipt" : "Points Receipt",
+                   request.text("id"));
+    paper.addFields({{"卡号 Card", entry["cardNo"].toString()},
+                     {"日期 Date", dateText(entry["bizDate"])},
+                     {"项目 Item", entry["what"].toString()},
+                     {isMoney ? "金额 Amount" : "积分 Points", amountText(entry["amount"])},
+                     {"备注 Remark", entry["taRemark"].toString()},
+                     {"收银员 Cashier", entry["createUser"].toString()}});
 }
 
 ReportPages layOutBill(const BillRequest &request, const QString &bill)
@@ -329,7 +331,7 @@ ReportPages layOutBill(const BillRequest &request, const QString &bill)
         layOutReceipt(paper, request, "预付款收据", "Advance Payment Receipt");
     else
         throw CallRejected{request.call.localized("没有这种单据：", "There is no bill ") + bill};
-    return paper.withPageNumbers();
+    return paper.finishWithPageNumbers();
 }
 
 ROResult getXmlFormat(Call &call, const QVariant &dataId, const QString &bill, const TextOrNull &list,
@@ -367,7 +369,7 @@ void saveToHardDisk(Call &call, const QVariant &dataId, const QString &bill, con
 
 } // namespace
 
-Methods billMethods()
+Methods billCallHandlers()
 {
     return {
         {"billFacadeService.getXmlFormat", getXmlFormat},

@@ -57,13 +57,13 @@ void updateOption(Call &call, const QVariant &, const QVariant &, const QString 
 
 } // namespace
 
-QString setting(Call &call, const char *catalog, const char *item)
+QString readHotelOption(Call &call, const char *catalog, const char *item)
 {
     return call.store.cell("select set_value from sys_option where catalog = ? and item = ?", {catalog, item})
         .toString();
 }
 
-Methods codeMethods()
+Methods codeCallHandlers()
 {
     return {
         {"codeCacheFacadeService.listCompressedCache", listCompressedCache},

@@ -83,7 +83,7 @@ QVariant cancelCardByGuest(Call &call, const QVariant &searchCriteria)
 
 } // namespace
 
-Methods doorCardMethods()
+Methods doorCardCallHandlers()
 {
     Methods methods{
         {"findDoorcardInfoByLinkIdFacadeService",

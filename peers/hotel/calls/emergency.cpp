@@ -38,7 +38,7 @@ QByteArray littleEndianBytes(Number... number)
     return bytes;
 }
 
-QByteArray zip(const QList<std::pair<QByteArray, QByteArray>> &files)
+QByteArray createZipArchive(const QList<std::pair<QByteArray, QByteArray>> &files)
 {
     QByteArray content, index;
     constexpr quint16 version = 20, utf8 = 0x0800, uncompressed = 0, zero = 0;
@@ -59,7 +59,7 @@ QByteArray zip(const QList<std::pair<QByteArray, QByteArray>> &files)
 
 } // namespace
 
-QByteArray emergencyLists(HotelDatabase &store)
+QByteArray createEmergencyArchive(HotelDatabase &store)
 {
     if (LoadConfig::emergencyKey.isEmpty())
         LoadConfig::load();
@@ -70,7 +70,7 @@ QByteArray emergencyLists(HotelDatabase &store)
             text += value(row, "line").toString().toUtf8() + "\r\n";
         files.append({list.name, text});
     }
-    auto plain = zip(files);
+    auto plain = createZipArchive(files);
     plain.append((16 - plain.size() % 16) % 16, '\0');
 
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),

@@ -24,7 +24,7 @@ double postFolioLine(Call &call, QVariantMap line)
     return id;
 }
 
-void moveFolio(Call &call, double from, double to)
+void moveFolioLines(Call &call, double from, double to)
 {
     for (const auto *table : {"account", "accredit"})
         call.store.run(QStringLiteral("update %1 set accnt = ? where accnt = ?").arg(table), {to, from});
@@ -147,7 +147,7 @@ QString addRoomCharge(Call &call, const QVariantMap &request)
 {
     const auto accounts = chargedRooms(request);
     const bool isHalfDay = value(request, "fixedCharge.amount").toDouble() == 0;
-    const auto code = isHalfDay ? "1010" : setting(call, "audit", "ta_code_for_room_fee");
+    const auto code = isHalfDay ? "1010" : readHotelOption(call, "audit", "ta_code_for_room_fee");
     for (const auto &account : accounts) {
         const auto stay =
             call.store
@@ -197,7 +197,7 @@ void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, d
 
 } // namespace
 
-Methods folioMethods()
+Methods folioCallHandlers()
 {
     return {
         {"fAccountFacade.findPreAccountInfo", accountSummary("select ?1")},
@@ -206,7 +206,7 @@ Methods folioMethods()
         {"fAccountFacade.updateHistoryTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
         {"fAccountFacade.transAccountCreditToMB", [](Call &call, const QVariant &, const QVariant &, double reservation,
-                                                     double stay) { moveFolio(call, reservation, stay); }},
+                                                     double stay) { moveFolioLines(call, reservation, stay); }},
         {"fAccountFacade.updateAccountTano", updateAccountTano},
         {"superSystemFacadeService.findSysExtraId",
          [](Call &call, const QVariant &, const QVariant &, const QString &sequence) {

@@ -91,7 +91,7 @@ void logChange(Call &call, const LogSubject &subject, const char *chinese, const
                        {subject.entity, subject.id, call.session->userCode, chinese, english, oldValue, newValue});
 }
 
-Methods guestServiceMethods()
+Methods guestServiceCallHandlers()
 {
     return {
         {"fMasterFacadeService.updateAddMasterLink", linkRooms},

@@ -55,7 +55,7 @@ QVariantMap splitName(Call &, const QString &name, bool)
 
 } // namespace
 
-Methods guestMethods()
+Methods guestCallHandlers()
 {
     return {
         {"guestInfoFacadeService.validateIdCardNo", validateIdCardNo},

@@ -171,7 +171,7 @@ void requireGuarantee(Call &call, double stay)
         throw CallRejected{call.localized("该订单没有信用担保", "No marketplace answers for this stay")};
 }
 
-Methods invoiceMethods()
+Methods invoiceCallHandlers()
 {
     return {
         {"fMasterFacadeService.findInvoiceSumCharge", invoiceableAmount},

@@ -94,7 +94,7 @@ Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVaria
 
 } // namespace
 
-Methods listMethods()
+Methods listCallHandlers()
 {
     return {
         {"superFCommonFacadeService.listBySyslistMeta", listBySyslistMeta},

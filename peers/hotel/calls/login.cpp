@@ -47,7 +47,7 @@ std::optional<UserDto> loginAppById(Call &call, const LoginAppDto &login, const 
     answer.hotelGroup = call.store.first<HotelGroup>("id = ?", {groupId});
     answer.app = call.store.first<App>("1");
     answer.workStation = registerWorkStation(call.store, login);
-    answer.authCode = rightsOf(call.store, userCode);
+    answer.authCode = rightCodesOf(call.store, userCode);
     answer.loginType = login.loginType;
     answer.loginTimeClient = login.loginTimeClient;
     answer.loginTimeAppServer = answer.currentDate = user->loginDate;
@@ -105,7 +105,7 @@ void updateUserPassword(Call &call, const QString &, const QString &oldPassword,
 
 } // namespace
 
-Methods loginMethods()
+Methods loginCallHandlers()
 {
     return {
         {"ssoAppFacadeService.loginAppById", loginAppById},
@@ -140,7 +140,7 @@ QByteArray PracticeHotel::createLoginToken(const QString &userCode, const QStrin
     if (store.first<User>("code = ? and is_halt = 'T'", {userCode}))
         throw CallRejected{call.localized("该用户已停用", "This user is inactive")};
     const auto token = randomToken();
-    tokens.insert(token, userCode);
+    loginTokens.insert(token, userCode);
     return token;
 }
 
@@ -159,7 +159,7 @@ void PracticeHotel::setPassword(const QString &userCode, const QString &password
     store.run("insert or replace into password values (?, ?, ?)", {userCode, salt, hashPassword(password, salt)});
 }
 
-QString rightsOf(HotelDatabase &store, const QString &userCode)
+QString rightCodesOf(HotelDatabase &store, const QString &userCode)
 {
     return store
         .cell("select coalesce((select auth_cache_str from user_auth_cache_custom c where c.user_id = u.id), "

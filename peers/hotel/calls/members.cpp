@@ -53,7 +53,7 @@ QVariantMap registerMember(Call &call, const QVariant &, const QVariant &, const
 
 } // namespace
 
-Methods memberMethods()
+Methods memberCallHandlers()
 {
     return {
         {"cardFacadeService.findPersonWithCardByCardNo", findPersonWithCardByCardNo},

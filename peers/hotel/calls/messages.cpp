@@ -21,7 +21,7 @@ static QVariantList getMessagesByDate(Call &call, const QVariant &, const QVaria
     return messages;
 }
 
-Methods messageMethods()
+Methods messageCallHandlers()
 {
     return {
         {"asyncMessageFacadeService.getMessagesByDate", getMessagesByDate},

@@ -30,32 +30,32 @@ HttpResponse loginCenter(PracticeHotel &hotel, const HttpRequest &request)
     }
 }
 
-HttpResponse connectionTest(PracticeHotel &, const HttpRequest &request)
+HttpResponse serveSpeedTest(PracticeHotel &, const HttpRequest &request)
 {
     const int size = request.query.queryItemValue("size").toInt();
     return textResponse(QByteArray(qBound(1, size, 1000) * 1024, 'm'));
 }
 
-HttpResponse release(PracticeHotel &hotel, const HttpRequest &)
+HttpResponse serveVersionInfo(PracticeHotel &hotel, const HttpRequest &)
 {
     return jsonResponse(
         {{"appVersion", QStringLiteral(MIVO_VERSION)}, {"profileVersion", "2022"}, {"navigateURL", hotel.address()}});
 }
 
-HttpResponse installer(PracticeHotel &, const HttpRequest &)
+HttpResponse serveInstallerInfo(PracticeHotel &, const HttpRequest &)
 {
     return {"<update><versionNumber>" MIVO_VERSION "</versionNumber></update>", 200, "application/xml"};
 }
 
 // The vendor's platform, which returns the address of a hotel's server: GET .../HOTEL_MIVO
-HttpResponse lines(PracticeHotel &hotel, const HttpRequest &)
+HttpResponse serveServerUrls(PracticeHotel &hotel, const HttpRequest &)
 {
     const QJsonObject line{{"url", hotel.address()}, {"name", "本机"}};
     return jsonResponse({{"code", 0}, {"data", QJsonArray{line}}});
 }
 
 // Stores an uploaded file for a stay, guest or other record, and returns its id as text. "update" replaces a file.
-HttpResponse upload(PracticeHotel &hotel, const HttpRequest &request)
+HttpResponse storeUploadedFile(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto boundary = "--" + request.headers.value("content-type").split('=').value(1).trimmed().replace('"', "");
     const auto start = request.body.indexOf("\r\n\r\n", request.body.indexOf("filename=")) + 4;
@@ -74,7 +74,7 @@ HttpResponse upload(PracticeHotel &hotel, const HttpRequest &request)
     return textResponse(QByteArray::number(hotel.store.upsert("upload_file", file)));
 }
 
-HttpResponse download(PracticeHotel &hotel, const HttpRequest &request)
+HttpResponse serveStoredFile(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto content =
         hotel.store.cell("select content from upload_file where id = ?", {request.query.queryItemValue("id")});
@@ -82,7 +82,7 @@ HttpResponse download(PracticeHotel &hotel, const HttpRequest &request)
 }
 
 // A web page with information for guests.
-HttpResponse hotelPage(PracticeHotel &hotel, const HttpRequest &)
+HttpResponse serveHotelPage(PracticeHotel &hotel, const HttpRequest &)
 {
     const auto hotelRecord = *hotel.store.first<Hotel>("id = ?", {hotelId});
     QString page = "<!doctype html><meta charset=\"utf-8\">";
@@ -96,7 +96,7 @@ HttpResponse hotelPage(PracticeHotel &hotel, const HttpRequest &)
 
 // Returns the hotel's own texts, if the update folder contains them. They contain their version, so that a client
 // downloads each version only once.
-HttpResponse hotelTexts(PracticeHotel &hotel, const HttpRequest &request)
+HttpResponse serveHotelTexts(PracticeHotel &hotel, const HttpRequest &request)
 {
     const auto texts = hotel.readUpdateFile("hotel-texts.xml");
     const auto clientVersion =
@@ -106,23 +106,23 @@ HttpResponse hotelTexts(PracticeHotel &hotel, const HttpRequest &request)
 
 } // namespace
 
-const QHash<QString, Page> &pages()
+const QHash<QString, Page> &httpPageHandlers()
 {
     static const QHash<QString, Page> pages{
         {"loginCenter", loginCenter},
-        {"TestServlet", connectionTest},
-        {"version.json", release},
-        {"update.xml", installer},
-        {"hotel.html", hotelPage},
+        {"TestServlet", serveSpeedTest},
+        {"version.json", serveVersionInfo},
+        {"update.xml", serveInstallerInfo},
+        {"hotel.html", serveHotelPage},
         {"getDistributeUrls", [](PracticeHotel &, const HttpRequest &) { return textResponse({}); }},
-        {"getUpdateResources", hotelTexts},
-        {"fileupload", upload},
-        {"fileupdate", upload},
-        {"filedownload", download},
-        {"PRACTICE_MIVO", lines},
+        {"getUpdateResources", serveHotelTexts},
+        {"fileupload", storeUploadedFile},
+        {"fileupdate", storeUploadedFile},
+        {"filedownload", serveStoredFile},
+        {"PRACTICE_MIVO", serveServerUrls},
         {"practice.hz",
          [](PracticeHotel &hotel, const HttpRequest &) {
-             return HttpResponse{emergencyLists(hotel.store), 200, "application/octet-stream"};
+             return HttpResponse{createEmergencyArchive(hotel.store), 200, "application/octet-stream"};
          }},
     };
     return pages;

@@ -53,7 +53,7 @@ std::optional<QRCodeRSDto> getLoginStatus(Call &call, const QString &hotelCode, 
 
 } // namespace
 
-Methods phoneMethods()
+Methods phoneCallHandlers()
 {
     const auto createForPage = [](const char *page) { return [page](Call &call) { return createQrCode(call, page); }; };
     return {

@@ -102,7 +102,7 @@ QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool
             "code = ?6 and date between datetime(date(?1)) and ?2 group by date")
             .arg(QLatin1String(byRoomType ? "t.code" : "?3"), QLatin1String(byRoomType ? "rmtype" : "?3")),
         {begin, end, call.localized("综合均价", "All rates"), call.localized("门市价", "Rack rate"), byRoomType,
-         setting(call, "walkin", "default_code_rate")});
+         readHotelOption(call, "walkin", "default_code_rate")});
     for (const auto &row : rows) {
         const auto series = value(row, "series").toString();
         auto &day = days[value(row, "day").toString()];
@@ -119,7 +119,7 @@ QVariantList listPriceChart(Call &call, const QVariant &, const QVariant &, bool
 
 } // namespace
 
-Methods rateMethods()
+Methods rateCallHandlers()
 {
     return {
         // One row for each rate code and room type, even without a price for that day.

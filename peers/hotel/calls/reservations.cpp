@@ -281,7 +281,7 @@ std::optional<FMasterDto> arrangeAndCheckIn(Call &call, const QVariant &, const 
                                {row.masterRsvSrcId.toDouble(), row.name})
                          .toDouble();
         id = assignRoomNumber(call, row, row.rmno);
-        checkInReserved(call, id);
+        checkInReservedStay(call, id);
         markPoliceRecordsDone(call, row.valueMap);
     }
     return loadStay(call.store, id);
@@ -428,7 +428,7 @@ void markNoShow(Call &call, double id)
     countRoomsOfSameReservation(call, id);
 }
 
-Methods reservationMethods()
+Methods reservationCallHandlers()
 {
     // Restored stays must pass the same checks as new ones.
     const auto restoreStay = [](Call &call, double id) {

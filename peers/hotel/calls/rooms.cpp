@@ -289,7 +289,7 @@ void saveRoomChecks(Call &call, const QVariantList &requests)
 
 } // namespace
 
-Methods roomMethods()
+Methods roomCallHandlers()
 {
     return {
         {"fRoomFacadeService.findHouseStatus", findHouseStatus},

@@ -4,7 +4,8 @@
 
 namespace {
 
-double sell(Call &call, const QVariantMap &charge, const QVariantList &articles, const QVariantList &payments)
+double postArticleSale(Call &call, const QVariantMap &charge, const QVariantList &articles,
+                       const QVariantList &payments)
 {
     Money difference = charge["charge"].toDouble();
     for (const auto &article : articles)
@@ -74,10 +75,10 @@ QVariantList cardPayments(Call &call, const QString &closeId)
 
 } // namespace
 
-Methods saleMethods()
+Methods saleCallHandlers()
 {
     return {
-        {"fAccountSubFacade.updateBusinessCheckOutMivo", sell},
+        {"fAccountSubFacade.updateBusinessCheckOutMivo", postArticleSale},
         {"accountSubFacade.revocationCheckOutPayClient", undoSale},
         {"fyFacadeService.listAcountPayByCloseId", cardPayments},
         {"fAccountFacade.listAccountArticleClosed",

@@ -24,7 +24,7 @@ void postUnpostedScans(Call &call, const QVariant &, const QVariant &, double ac
                                        "and accnt_type = 'FO' and master_id = ?",
                                        {account})) {
         postFolioLine(call, {{"accnt", account},
-                             {"taCode", scanPaymentCode(call, scan)},
+                             {"taCode", paymentCodeOfScan(call, scan)},
                              {"pay", value(scan, "totalFee")},
                              {"taRemark", value(scan, "hotelOutId")},
                              {"genDate", value(scan, "createDatetime")}});
@@ -34,13 +34,13 @@ void postUnpostedScans(Call &call, const QVariant &, const QVariant &, double ac
 
 } // namespace
 
-QString scanPaymentCode(Call &call, const QVariant &scan)
+QString paymentCodeOfScan(Call &call, const QVariant &scan)
 {
-    return setting(call, "scanpay",
-                   value(scan, "scanChannel") == QVariant("ALIPAY") ? "alipay_pay_code" : "wx_pay_code");
+    return readHotelOption(call, "scanpay",
+                           value(scan, "scanChannel") == QVariant("ALIPAY") ? "alipay_pay_code" : "wx_pay_code");
 }
 
-Methods scanPaymentMethods()
+Methods scanPaymentCallHandlers()
 {
     return {
         {"scanPayFacadeService.isConfigured", [](Call &) { return true; }},

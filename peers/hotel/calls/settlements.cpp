@@ -14,7 +14,7 @@ int nextSettlementNumber(Call &call)
 // Keeps the data that a card terminal wrote into the remark, because refunds need it to find the payment.
 QString appendRemark(const QString &existing, const QString &remark)
 {
-    auto lineRemark = LineRemark::of(existing);
+    auto lineRemark = LineRemark::parse(existing);
     lineRemark.userText = (lineRemark.userText + ' ' + remark).trimmed();
     return lineRemark.fullText();
 }
@@ -75,7 +75,7 @@ void postChargesDueOnDeparture(Call &call, const QString &accounts)
 
 QString getChargeAndPay(Call &call, const AccountDto &account)
 {
-    const auto request = FolioRequest::of(account);
+    const auto request = FolioRequest::fromDto(account);
     if (request.lines.isEmpty())
         postChargesDueOnDeparture(call, accountsOfSharers(call, request.accounts));
     return call.store
@@ -96,7 +96,7 @@ void requireZeroBalance(Call &call, const QString &lines)
 QStringList getCheckOutPromp(Call &call, const AccountDto &request)
 {
     QStringList questions;
-    const auto requested = FolioRequest::of(request).accounts;
+    const auto requested = FolioRequest::fromDto(request).accounts;
     const auto accounts = accountsOfSharers(call, requested);
     for (const auto &room : call.store.rows(
              "select m.rmno, cast(julianday(date(r.until)) - julianday(date('now', 'localtime')) as int) as nights "
@@ -150,7 +150,7 @@ void checkOutAccounts(Call &call, const QString &accounts, const QString &sta, i
         updateMainGuest(call, account.toDouble());
 }
 
-int settle(Call &call, const QString &lines)
+int settleLines(Call &call, const QString &lines)
 {
     requireZeroBalance(call, lines);
     const auto number = nextSettlementNumber(call);
@@ -166,28 +166,28 @@ double checkOut(Call &call, const Account &, const QString &accountIds)
     if (!call.store.cell("select 1 from master_base where sta in ('I', 'S') and id in (" + accounts + ')').toBool()) {
         // The account has a late charge, or the deposit of a cancelled reservation.
         if (call.store.cell("select 1 from account where " + affectedLinesSql(call, request)).toBool())
-            return settle(call, affectedLinesSql(call, request));
+            return settleLines(call, affectedLinesSql(call, request));
         // The client may repeat the check-out because its reply was lost.
         const auto closeId = call.store.cell("select max(close_id) from departure where accnt in (" + accounts + ')');
         if (closeId.toInt() > 0)
             return closeId.toDouble();
         throw CallRejected{call.localized("客人不在店", "The guest is not in house")};
     }
-    const auto number = settle(call, affectedLinesSql(call, request));
+    const auto number = settleLines(call, affectedLinesSql(call, request));
     checkOutAccounts(call, accounts, "O", number);
     return number;
 }
 
 double anticipatedCheckOut(Call &call, const AccountDto &account)
 {
-    const auto request = FolioRequest::of(account);
+    const auto request = FolioRequest::fromDto(account);
     loadOpenLines(call, request.lines);
-    return settle(call, affectedLinesSql(call, request));
+    return settleLines(call, affectedLinesSql(call, request));
 }
 
 void checkOutUnpaid(Call &call, const AccountDto &request)
 {
-    const auto accounts = accountsOfSharers(call, FolioRequest::of(request).accounts);
+    const auto accounts = accountsOfSharers(call, FolioRequest::fromDto(request).accounts);
     postChargesDueOnDeparture(call, accounts);
     checkOutAccounts(call, accounts, "S", 0);
 }
@@ -219,7 +219,7 @@ void marketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double 
 
 void revocationCheckOut(Call &call, const AccountDto &request)
 {
-    const auto number = FolioRequest::of(request).closeId.toDouble();
+    const auto number = FolioRequest::fromDto(request).closeId.toDouble();
     if (!call.store
              .cell("select 1 from account where close_id = ? and close_flag = 'B' union select 1 from departure "
                    "where close_id = ?1 and ?1 > 0",
@@ -253,7 +253,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
 
 // Posts a reversal for each of the lines. The lines and their reversals are closed, so that they aren't part of a later
 // settlement.
-void reverse(Call &call, const QStringList &lines, const QString &, const QString &reason)
+void reverseLines(Call &call, const QStringList &lines, const QString &, const QString &reason)
 {
     const auto number = nextSettlementNumber(call);
     for (const auto &line : loadOpenLines(call, FolioRequest::parseIds(lines.join(u',')))) {
@@ -270,8 +270,8 @@ void reverse(Call &call, const QStringList &lines, const QString &, const QStrin
     }
 }
 
-void transfer(Call &call, const QString &, const QString &to, const QString &, int, const QString &reason,
-              const QStringList &lines, const QString &remark)
+void transferLines(Call &call, const QString &, const QString &to, const QString &, int, const QString &reason,
+                   const QStringList &lines, const QString &remark)
 {
     const auto target = call.store.first<MasterBase>("id = ? and sta in ('I', 'R', 'S')", {to}).value_or(MasterBase());
     if (target.isNew())
@@ -305,10 +305,10 @@ void transfer(Call &call, const QString &, const QString &to, const QString &, i
 
 void splitAccount(Call &call, const AccountDto &account)
 {
-    const auto request = FolioRequest::of(account);
-    const auto line = loadOpenLines(call, {request.line.id}).first();
+    const auto request = FolioRequest::fromDto(account);
+    const auto line = loadOpenLines(call, {request.lineToSplit.id}).first();
     // The client may have repeated the request, or shown an outdated amount.
-    if (line.charge != request.line.charge || line.pay != request.line.pay)
+    if (line.charge != request.lineToSplit.charge || line.pay != request.lineToSplit.pay)
         throw CallRejected{call.localized("账目已变动，请刷新后再试", "The entry has changed meanwhile")};
     const auto amount = Money::ofCents(line.isPayment() ? line.pay.cents() : line.charge.cents());
     const auto splitAmount = request.splitAmount;
@@ -333,7 +333,7 @@ void splitAccount(Call &call, const AccountDto &account)
 
 } // namespace
 
-Methods settlementMethods()
+Methods settlementCallHandlers()
 {
     return {
         {"accountSubFacade.getChargeAndPay", getChargeAndPay},
@@ -345,8 +345,8 @@ Methods settlementMethods()
         {"fAccountSubFacade.findTaoBaoFaceResrvListAndBalance", marketplaceBill},
         {"fAccountSubFacade.updateCheckOutTaoBaoFace", marketplaceCheckOut},
         {"accountSubFacade.splitAccount", splitAccount},
-        {"fAccountFacade.balanceAccountReason", reverse},
-        {"fAccountFacade.transferAccount", transfer},
+        {"fAccountFacade.balanceAccountReason", reverseLines},
+        {"fAccountFacade.transferAccount", transferLines},
         {"fAccountFacade.listAccountClose",
          // Includes all accounts that were settled together, and the number of guests who checked out. Guests without a
          // balance left an empty folio.

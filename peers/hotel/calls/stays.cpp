@@ -193,7 +193,7 @@ void copyGuestToReservation(Call &call, double room)
     call.store.save(*guest);
 }
 
-void checkInReserved(Call &call, double id)
+void checkInReservedStay(Call &call, double id)
 {
     // A reservation without a room may already have messages for the guest.
     call.store.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
@@ -564,7 +564,7 @@ std::optional<FMasterDto> checkIn(Call &call, const QVariant &, const QVariant &
                                   const QStringList &ids)
 {
     for (const auto &id : ids)
-        checkInReserved(call, id.toDouble());
+        checkInReservedStay(call, id.toDouble());
     return loadStay(call.store, reservation > 0 ? reservation : ids.value(0).toDouble());
 }
 
@@ -612,7 +612,7 @@ std::optional<FMasterDto> deleteMaster(Call &call, const QVariant &, const QVari
     const auto main = loadMainStay(call, id).id.toDouble();
     if (main == id)
         throw CallRejected{call.localized("房间里没有其他客人", "Nobody else is in the room")};
-    moveFolio(call, id, main);
+    moveFolioLines(call, id, main);
     updateReservationDates(call, main);
     copyGuestToReservation(call, main);
     return loadStay(call.store, main);
@@ -646,7 +646,7 @@ QVariantMap findSearchCondition(Call &call, const QString &text)
 
 } // namespace
 
-Methods stayMethods()
+Methods stayCallHandlers()
 {
     // ?1 is the new character of `extra_flag`, and ?2 its position, counted from 1.
     const auto setFlag = change("update master_base set extra_flag = substr(extra_flag, 1, ?2 - 1) || ?1 || "

@@ -114,7 +114,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
             buttons[i]->setEnabled(actions->state(i).enabled);
         }
     };
-    connect(actions, &ActionList::refreshed, this, show);
+    connect(actions, &ActionList::statesUpdated, this, show);
     moveFocusToContainerWhenDone(actions, this);
     actions->refresh();
     if (hasMoreMenu) { // created after all others, so that it comes last in the tab order
@@ -153,7 +153,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
                                                 tiles[action]->openApp();
                                             }});
     });
-    connect(actions, &ActionList::refreshed, this, [this] {
+    connect(actions, &ActionList::statesUpdated, this, [this] {
         const auto isUsable = [this](int i) { return this->actions->state(i) == ActionState(); };
         const auto *focus = window()->focusWidget();
         for (int i = 0; i < tiles.size(); ++i) {

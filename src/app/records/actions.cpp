@@ -8,7 +8,7 @@
 void ActionList::refresh()
 {
     states = computeStates();
-    Q_EMIT refreshed();
+    Q_EMIT statesUpdated();
 }
 
 void ActionList::trigger(int action)
@@ -37,7 +37,7 @@ QString ActionList::questionWithNames(const QString &question, QStringList names
     return TheAlert::questionWithNames(Language::text(question), names);
 }
 
-void ActionList::check(const Checks &checks, const std::function<void()> &passed)
+void ActionList::runChecks(const Checks &checks, const std::function<void()> &passed)
 {
     const CompletionHandler askAndRun(this, [this, question = checks.question, passed] {
         if (question.isEmpty())

@@ -132,7 +132,7 @@ public:
     void run(const QString &caption);
 
 Q_SIGNALS:
-    void refreshed();
+    void statesUpdated();
     // Emitted when all checks have passed, so that the tile with the action's form can open.
     void formRequested(int action);
     // Emitted when the call has succeeded, may have succeeded, or was refused by the server. In all these cases, the
@@ -155,7 +155,7 @@ protected:
     };
     virtual QList<ActionState> computeStates() const = 0;
     virtual void start(int action) = 0;
-    void check(const Checks &checks, const std::function<void()> &passed);
+    void runChecks(const Checks &checks, const std::function<void()> &passed);
     void handleSuccess(int action, const QString &successMessage);
     void handleFailure(int action, const Fault &fault);
     void reportUnknownOutcome(int action);
@@ -207,21 +207,22 @@ protected:
             else
                 question = questionWithNames(question, {});
         }
-        check({action.permission(current), action.allowsSupervisorOverride,
-               action.affectedRecords ? action.affectedRecords(current) : CheckUserAuth::AffectedRecords(),
-               action.refusalReason(current), std::move(prepare), question},
-              [this, &action, current, number] {
-                  if (action.makeForm)
-                      Q_EMIT formRequested(number);
-                  else if (action.call) {
-                      const CompletionHandler done(
-                          this,
-                          [this, number, success = action.successMessage(current)] { handleSuccess(number, success); },
-                          [this, number](const Fault &fault) { handleFailure(number, fault); });
-                      const ActionScope scope(done.failed());
-                      action.call(current, done);
-                  }
-              });
+        runChecks(
+            {action.permission(current), action.allowsSupervisorOverride,
+             action.affectedRecords ? action.affectedRecords(current) : CheckUserAuth::AffectedRecords(),
+             action.refusalReason(current), std::move(prepare), question},
+            [this, &action, current, number] {
+                if (action.makeForm)
+                    Q_EMIT formRequested(number);
+                else if (action.call) {
+                    const CompletionHandler done(
+                        this,
+                        [this, number, success = action.successMessage(current)] { handleSuccess(number, success); },
+                        [this, number](const Fault &fault) { handleFailure(number, fault); });
+                    const ActionScope scope(done.failed());
+                    action.call(current, done);
+                }
+            });
     }
 
 private:

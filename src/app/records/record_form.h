@@ -108,15 +108,15 @@ public:
             if (!editing)
                 table.showStored();
         });
-        this->connect(list, &ListView::filled, this, [this, grid] {
+        this->connect(list, &ListView::rowsChanged, this, [this, grid] {
             if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
                 grid->selectKey(key);
             if (const auto oldKeys = std::exchange(keysBeforeSave, std::nullopt))
-                return grid->selectAdded(*oldKeys);
+                return grid->selectAddedRow(*oldKeys);
             if (!grid->selectedItem().isValid() && grid->model()->rowCount() > 0)
                 grid->selectRow(0);
         });
-        this->connect(this, &ActionList::refreshed, list, [this, list] { list->setEnabled(!editing); });
+        this->connect(this, &ActionList::statesUpdated, list, [this, list] { list->setEnabled(!editing); });
         this->connect(this, &ActionList::done, list, [list] { list->reloadAfterChange(); });
     }
 
@@ -280,7 +280,7 @@ protected:
     void moveSearchToTop()
     {
         insertAtTop(list->searchBar);
-        this->connect(form, &ActionList::refreshed, list->searchBar,
+        this->connect(form, &ActionList::statesUpdated, list->searchBar,
                       [this] { list->searchBar->setEnabled(!form->isEdited()); });
     }
     // Inserts a widget above the list and the form, such as tabs that select the rows of the list.

@@ -11,17 +11,17 @@ DeviceButton::DeviceButton(const char *icon, const char *textKey)
     setStyleClass(this, "quiet");
     setFocusPolicy(Qt::TabFocus); // a click doesn't take the focus from the field in which the user is typing
     ::setText(this, textKey);
-    connect(this, &QPushButton::clicked, this, [this] { isPressed = true; });
-    setState();
+    connect(this, &QPushButton::clicked, this, [this] { isErrorRequested = true; });
+    setConnectionError();
 }
 
 void DeviceButton::connectDevice(const QString &channel, QObject *owner, DeviceChannel::ReplyHandler answered,
                                  std::function<void()> connectionLost)
 {
-    setState(Language::text("now_chech_service"));
+    setConnectionError(Language::text("now_chech_service"));
     delete device;
     device = new DeviceChannel(channel, owner, std::move(answered), [this, connectionLost](const QString &error) {
-        setState(error);
+        setConnectionError(error);
         if (connectionLost)
             connectionLost();
     });
@@ -38,10 +38,10 @@ bool DeviceButton::send(const DeviceCommand &command, std::function<void()> sent
     return device && device->send(command, std::move(sent));
 }
 
-void DeviceButton::setState(const QString &error)
+void DeviceButton::setConnectionError(const QString &error)
 {
     setIcon(::icon(icon, error.isEmpty() ? Theme::Green : Theme::Error));
     setToolTip(error);
-    if (std::exchange(isPressed, false) && !error.isEmpty())
+    if (std::exchange(isErrorRequested, false) && !error.isEmpty())
         showFieldHint(this, error);
 }

@@ -22,10 +22,10 @@ protected:
     // Returns false if there is no connection. `sent` is called after sending the command.
     bool send(const DeviceCommand &command, std::function<void()> sent = {});
     // An empty error means that the device is available.
-    void setState(const QString &error = {});
+    void setConnectionError(const QString &error = {});
 
 private:
     const char *const icon;
-    bool isPressed = false;
+    bool isErrorRequested = false;
     QPointer<DeviceChannel> device;
 };

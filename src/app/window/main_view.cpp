@@ -41,7 +41,7 @@ MainView::MainView(const QList<Screen> &screens, QWidget *parent)
     : OCContainer(parent)
     , screens(screens)
     , reminders(this)
-    , clock(61, [this] { topContent->refreshTime(); })
+    , clockTask(61, [this] { topContent->refreshTime(); })
 {
     Column{noMargin}.attachTo(this);
     addShortcuts();
@@ -56,8 +56,8 @@ MainView::MainView(const QList<Screen> &screens, QWidget *parent)
                              ErrorMsgWnd::show(title, detail.isEmpty() ? text : detail, text);
                          });
     EventLocator::listen(EventTypes::CLIENT_SESSION_INVALID, this, [] {
-        if (windowHooks.lock)
-            windowHooks.lock();
+        if (windowHooks.openLockWindow)
+            windowHooks.openLockWindow();
     });
     EventLocator::listen(EventTypes::SYNC_SUCCESS, this, [this] {
         EmergencyPlanUtil::getInstance().start();
@@ -72,7 +72,7 @@ void MainView::createContent()
     content = new QWidget(this);
     middleContent = new MiddleContent(screens);
     topContent = new TopContent(middleContent);
-    auto *marquee = windowHooks.marquee ? windowHooks.marquee() : new QWidget;
+    auto *marquee = windowHooks.createMarquee ? windowHooks.createMarquee() : new QWidget;
     marquee->hide();
     Column all{noMargin, topContent, marquee, {middleContent, 1}, new NoticeBar};
     all->setSpacing(0);
@@ -89,11 +89,11 @@ void MainView::opened()
     createContent();
     StaticVar::syncOk = false;
     TimerUtil::timer()->start();
-    clock.start();
+    clockTask.start();
     reminders.start();
     // Runs in the background, so that the keyboard works immediately.
-    const BackgroundScope background({openContext(), [](const Fault &) { setRoomBoardStyle({}); }});
-    FRoomFacadeService::findRoomStaClass({}, {openContext(), setRoomBoardStyle});
+    const BackgroundScope background({contextWhileOpen(), [](const Fault &) { setRoomBoardStyle({}); }});
+    FRoomFacadeService::findRoomStaClass({}, {contextWhileOpen(), setRoomBoardStyle});
     middleContent->openView(StaticConst::CLIENT_HOME);
 }
 
@@ -101,9 +101,9 @@ void MainView::closed()
 {
     reminders.stop();
     NotificationUtil::getInstance().stop();
-    DayUseShow::getInstance().reset();
+    DayUseShow::getInstance().clearDueStays();
     EmergencyPlanUtil::getInstance().stop();
-    clock.stop();
+    clockTask.stop();
     TimerUtil::timer()->stop();
     content->deleteLater(); // not deleted immediately, because it contains the button that has triggered the logout
 }
@@ -119,10 +119,10 @@ void MainView::addShortcuts()
         if (isEnabled && windowHooks.readDoorCard)
             return windowHooks.readDoorCard();
         if (isEnabled)
-            showMissingFeature("menu_special_cards");
+            showMissingFeatureMessage("menu_special_cards");
         return nullptr;
     });
-    addWindowShortcut(Qt::CTRL | Qt::Key_K, [this] { return findMember(); });
+    addWindowShortcut(Qt::CTRL | Qt::Key_K, [this] { return openMemberSearch(); });
 }
 
 void MainView::addWindowShortcut(const QKeySequence &keys, std::function<Popup *()> open)
@@ -130,7 +130,7 @@ void MainView::addWindowShortcut(const QKeySequence &keys, std::function<Popup *
     const auto runShortcut = std::make_shared<std::function<void()>>();
     *runShortcut = [this, keys, open = std::move(open), runShortcut = std::weak_ptr(runShortcut)] {
         auto *window = open();
-        if (!window && !Popup::covers(this)) // if there is a popup, it already shows the reason
+        if (!window && !Popup::isCoveredByModalPopup(this)) // if there is a popup, it already shows the reason
             TypeAhead::reportUnavailableAction(keys.toString(QKeySequence::NativeText));
         if (!window || window->property("shortKey").isValid())
             return;
@@ -140,23 +140,23 @@ void MainView::addWindowShortcut(const QKeySequence &keys, std::function<Popup *
     bindShortcut(this, keys, [runShortcut] { (*runShortcut)(); });
 }
 
-Popup *MainView::findMember()
+Popup *MainView::openMemberSearch()
 {
     const auto *client = middleContent->currentClient();
     if (!isVipSystemAvailable() || !client)
         return nullptr;
-    if (!windowHooks.findMember) {
-        showMissingFeature("vip_no");
+    if (!windowHooks.openMemberSearch) {
+        showMissingFeatureMessage("vip_no");
         return nullptr;
     }
     const auto purpose = client->memberSearchPurpose();
     const auto &event = purpose == "use" ? EventTypes::MAINVIPSEL : EventTypes::ACCOUNTVIPSEL;
     // If the current screen can't use a member card, the search only displays the card's data.
-    return windowHooks.findMember(EventLocator::hasEventListener(event) ? purpose : "list",
-                                  {this, [event](const QString &action, const QVariant &card) {
-                                       if (action != "close")
-                                           EventLocator::dispatchEvent(event, action, card);
-                                   }});
+    return windowHooks.openMemberSearch(EventLocator::hasEventListener(event) ? purpose : "list",
+                                        {this, [event](const QString &action, const QVariant &card) {
+                                             if (action != "close")
+                                                 EventLocator::dispatchEvent(event, action, card);
+                                         }});
 }
 
 // Esc only arrives here if no other widget has handled it. It then goes back to the previous screen.

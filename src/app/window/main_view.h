@@ -28,12 +28,12 @@ private:
     void addShortcuts();
     // Adds a keyboard shortcut that opens a window, and that also works while the window is open.
     void addWindowShortcut(const QKeySequence &keys, std::function<Popup *()> open);
-    Popup *findMember();
+    Popup *openMemberSearch();
 
     const QList<Screen> screens;
     QWidget *content = nullptr;
     MiddleContent *middleContent = nullptr;
     TopContent *topContent = nullptr;
     Reminders reminders;
-    PeriodicTask clock;
+    PeriodicTask clockTask;
 };

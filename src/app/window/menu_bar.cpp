@@ -20,7 +20,7 @@ constexpr int maxEntryWidth = 200;
 MivoMenuBar::MivoMenuBar()
     : callout(new CalloutPanel("more", this))
     , moreGrid(new QGridLayout(callout->content()))
-    , more(makeMenuEntry("more", icon("more", Theme::Accent)))
+    , moreButton(makeMenuEntry("more", icon("more", Theme::Accent)))
 {
     Row bar{noMargin};
     // Limits the width of the buttons, so that a few of them don't fill the whole window.
@@ -44,13 +44,13 @@ MivoMenuBar::MivoMenuBar()
                 callout->close(false);
         });
     }
-    add(more);
+    add(moreButton);
     bar->addStretch(1);
     bar.attachTo(this);
 
     callout->arrowStyle = "top";
     callout->showTopCloseButton(true);
-    connect(more, &QPushButton::clicked, this, [this] { callout->open(more); });
+    connect(moreButton, &QPushButton::clicked, this, [this] { callout->open(moreButton); });
     EventLocator::listen(EventTypes::RESET_GETCODECACHE, this, [this] { showEntries(); });
 }
 
@@ -69,6 +69,6 @@ void MivoMenuBar::showEntries()
             ++count;
         }
     }
-    more->setVisible(count > 0);
+    moreButton->setVisible(count > 0);
     setVisible(isAnyVisible);
 }

@@ -22,6 +22,6 @@ private:
 
     CalloutPanel *callout;
     QGridLayout *moreGrid;
-    QPushButton *more;
+    QPushButton *moreButton;
     QList<QPair<const Command *, QPushButton *>> entries;
 };

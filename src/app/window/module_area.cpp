@@ -96,8 +96,8 @@ MiddleContent::MiddleContent(const QList<Screen> &screens, QWidget *parent)
     addWidget(new QWidget);
     // Reloads the screen if the user has selected another language. If only some texts were edited, this isn't
     // necessary, because captions update themselves.
-    connect(Language::instance(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
-        if (std::exchange(shown, Language::locale()) != shown && current && !UnsavedChanges::find(current))
+    connect(Language::instance(), &Language::textsChanged, this, [this, shown = Language::locale()]() mutable {
+        if (std::exchange(shown, Language::locale()) != shown && currentScreen && !UnsavedChanges::find(currentScreen))
             refresh();
     });
 }
@@ -128,18 +128,18 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
     const bool isReopened = key == currentKey() && !data.isValid();
     if (!hasScreen(key))
         return void(TheAlert::show(Language::text("no_such_screen")));
-    if (isReopened && !current->opensNewRecord())
+    if (isReopened && !currentScreen->opensNewRecord())
         return;
     const auto open = [this, key, data, isReopened] {
-        const auto *closedScreen = current;
+        const auto *closedScreen = currentScreen;
         closeCurrent();
         const bool isFinished = isReopened && !closedScreen->openTrayItemId().isSet();
         // If the record was finished, the new one replaces it in the history.
-        history.resize(isFinished ? position : position + 1);
+        history.resize(isFinished ? historyPosition : historyPosition + 1);
         if (history.size() == maxHistoryLength)
             history.removeFirst();
         history.append({key, data});
-        position = history.size() - 1;
+        historyPosition = history.size() - 1;
         showHistoryEntry(history.last());
     };
     requestLeave(open);
@@ -147,29 +147,29 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
 
 void MiddleContent::requestLeave(std::function<void()> go)
 {
-    if (!current)
+    if (!currentScreen)
         return go();
     const Callback<> leave{this, std::move(go)};
-    commitFocusedField({current, [screen = current, leave] { screen->requestLeave(leave); }});
+    commitFocusedField({currentScreen, [screen = currentScreen, leave] { screen->requestLeave(leave); }});
 }
 
 void MiddleContent::closeCurrent()
 {
-    if (!current)
+    if (!currentScreen)
         return;
-    history[position].lastUsedList = lastUsedList(current);
-    if (auto *field = current->focusWidget(); field && field->hasFocus())
+    history[historyPosition].lastUsedList = lastUsedList(currentScreen);
+    if (auto *field = currentScreen->focusWidget(); field && field->hasFocus())
         field->clearFocus(); // a code field only reports its value when it loses the focus
-    history[position].data = current->returnHistroyData();
-    Popup::closePanelsOf(current); // otherwise, the user's choice in the panel would be applied to the next guest
+    history[historyPosition].data = currentScreen->returnHistroyData();
+    Popup::closePanelsOf(currentScreen); // otherwise, the user's choice in the panel would be applied to the next guest
     setCurrentIndex(0);
-    current = nullptr;
+    currentScreen = nullptr;
 }
 
 void MiddleContent::commitFocusedField(const Callback<> &then)
 {
-    auto *field = current ? current->focusWidget() : nullptr;
-    if (field && Popup::covers(field)) {
+    auto *field = currentScreen ? currentScreen->focusWidget() : nullptr;
+    if (field && Popup::isCoveredByModalPopup(field)) {
         // When the panel opened, it took the focus, but the field didn't get a focus-out event. Sends it now.
         QFocusEvent leave(QEvent::FocusOut, Qt::OtherFocusReason);
         QCoreApplication::sendEvent(field, &leave);
@@ -180,7 +180,7 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
         QPointer<QWidget> focusTarget = Control::tableOfCellEditor(field);
         if (!focusTarget)
             focusTarget = field;
-        const auto selection = Selection::of(focusTarget);
+        const auto selection = TextSelection::of(focusTarget);
         const QPointer code = qobject_cast<SuggestDataInput *>(field->parentWidget());
         const auto typed = code ? code->text() : QString();
         field->clearFocus();
@@ -188,10 +188,10 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
             focusTarget->setFocus(Qt::PopupFocusReason);
             // If the user entered an invalid code, the field has restored the previous one. It is selected, so that the
             // next key press overwrites it.
-            (code && code->text() != typed ? Selection::all(focusTarget) : selection).restore(focusTarget);
+            (code && code->text() != typed ? TextSelection::ofWholeText(focusTarget) : selection).restore(focusTarget);
         }
     }
-    current ? FieldTable::runAfterCodesLoaded(current, then) : then();
+    currentScreen ? FieldTable::runAfterCodesLoaded(currentScreen, then) : then();
 }
 
 void MiddleContent::showHistoryEntry(HistoryEntry entry)
@@ -202,16 +202,16 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
         loadingBox.show();
     }
     auto *next = findOrCreateScreen(entry.key, entry.data.value<TrayData>().id);
-    current = next;
+    currentScreen = next;
     runCatchingErrors([&] { next->dealWithData(entry.data); });
     // dealWithData() may have opened another screen.
-    if (current == next)
+    if (currentScreen == next)
         setCurrentWidget(next);
     Q_EMIT navigationChanged();
     // The button that opened the screen had the focus and may be gone now. Without a focused widget, the window gets no
     // key presses.
     const auto restoreFocus = [this, next, list = entry.lastUsedList] {
-        if (current != next || Popup::covers(next))
+        if (currentScreen != next || Popup::isCoveredByModalPopup(next))
             return;
         const auto *focused = window()->focusWidget();
         const bool isVisible = focused && focused->isVisible();
@@ -227,11 +227,11 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
 
 void MiddleContent::moveInHistory(int step)
 {
-    if (position + step < 0 || position + step >= history.size())
+    if (historyPosition + step < 0 || historyPosition + step >= history.size())
         return;
     closeCurrent();
-    position += step;
-    showHistoryEntry(history[position]);
+    historyPosition += step;
+    showHistoryEntry(history[historyPosition]);
 }
 
 void MiddleContent::backward()
@@ -247,34 +247,35 @@ void MiddleContent::forward()
 void MiddleContent::pop()
 {
     moveInHistory(-1);
-    history.resize(position + 1);
+    history.resize(historyPosition + 1);
     Q_EMIT navigationChanged();
 }
 
-void MiddleContent::popTo(const QString &key, const QVariant &data)
+void MiddleContent::replaceCurrentScreen(const QString &key, const QVariant &data)
 {
-    if (!data.isValid() && position > 0 && history[position - 1].key == key)
+    if (!data.isValid() && historyPosition > 0 && history[historyPosition - 1].key == key)
         return pop();
     closeCurrent();
-    history.resize(position);
+    history.resize(historyPosition);
     history.append({key, data});
     showHistoryEntry(history.last());
 }
 
 void MiddleContent::refresh()
 {
-    if (!current)
+    if (!currentScreen)
         return;
-    const Callback<> refresh{current, [screen = current] { screen->refresh(); }};
-    commitFocusedField({current, [screen = current, refresh] { UnsavedChanges::confirmLeave(screen, refresh); }});
+    const Callback<> refresh{currentScreen, [screen = currentScreen] { screen->refresh(); }};
+    commitFocusedField(
+        {currentScreen, [screen = currentScreen, refresh] { UnsavedChanges::confirmLeave(screen, refresh); }});
 }
 
 void MiddleContent::unloadClient()
 {
     setCurrentIndex(0);
-    current = nullptr;
+    currentScreen = nullptr;
     history.clear();
-    position = -1;
+    historyPosition = -1;
     Q_EMIT navigationChanged();
 }
 

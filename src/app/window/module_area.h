@@ -86,7 +86,7 @@ public:
     // Goes back and removes the current screen from the history. Called by screens that close themselves.
     void pop();
     // Replaces the current screen in the history by another one.
-    void popTo(const QString &key, const QVariant &data = {});
+    void replaceCurrentScreen(const QString &key, const QVariant &data = {});
     // Reloads the current screen, after asking about unsaved changes.
     void refresh();
     // Makes the focused field process its input, as it does when the user leaves it. Then returns the focus to the
@@ -95,11 +95,11 @@ public:
     // Closes the current screen and clears the history.
     void unloadClient();
 
-    HistroyClient *currentClient() const { return current; }
-    QString currentKey() const { return position < 0 ? QString() : history[position].key; }
-    bool canRefresh() const { return current && current->refreshEnable(); }
-    bool canBackward() const { return position > 0; }
-    bool canForward() const { return position >= 0 && position < history.size() - 1; }
+    HistroyClient *currentClient() const { return currentScreen; }
+    QString currentKey() const { return historyPosition < 0 ? QString() : history[historyPosition].key; }
+    bool canRefresh() const { return currentScreen && currentScreen->refreshEnable(); }
+    bool canBackward() const { return historyPosition > 0; }
+    bool canForward() const { return historyPosition >= 0 && historyPosition < history.size() - 1; }
 
     // Returns no minimum size, so that a large screen can't enlarge the window. The screen must make its largest parts
     // smaller instead.
@@ -125,9 +125,9 @@ private:
 
     QList<Screen> screens;
     QHash<QString, QList<HistroyClient *>> screensByKey;
-    HistroyClient *current = nullptr;
+    HistroyClient *currentScreen = nullptr;
     QList<HistoryEntry> history;
-    int position = -1;
+    int historyPosition = -1;
 };
 
 namespace Views {

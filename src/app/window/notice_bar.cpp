@@ -83,7 +83,7 @@ bool NoticeBar::hasNotice(const QString &name)
                               [&](const Notice &notice) { return notice.name == name; });
 }
 
-QList<NoticeBar::Notice> NoticeBar::extractNotices(const QString &name)
+QList<NoticeBar::Notice> NoticeBar::takeNotices(const QString &name)
 {
     QList<Notice> found;
     const auto extract = [&](const Notice &notice) {

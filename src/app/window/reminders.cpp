@@ -39,9 +39,9 @@ Reminders::Reminders(QObject *parent)
     , reportTask(1800, [this] { checkReportsAndVersion(); })
     , auditOptionCheckTask(1, [this] { runAuditWarningTaskIfEnabled(); })
     , auditWarningTask(30, [this] { warnIfAuditOverdue(); })
-    , businessDayTask(30, [] { BusinessDay::refresh(); })
+    , businessDayTask(30, [] { BusinessDay::fetchBusinessDate(); })
 {
-    connect(&NotificationUtil::getInstance(), &NotificationUtil::settingOffered, this, &Reminders::offerSetting);
+    connect(&NotificationUtil::getInstance(), &NotificationUtil::settingReceived, this, &Reminders::offerSetting);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, [this] {
         // The alarm may have been answered in the list of messages or on another workstation.
         for (const auto &row : MessageCentre::getInstance().done())
@@ -62,7 +62,7 @@ Reminders::Reminders(QObject *parent)
 
 // The description of the setting is a text of this program. The sender's description isn't used, because it could be
 // intended to deceive the user.
-QString Reminders::settingOfferText(const AsyncMessageUtil::Setting &setting, const QString &workStation)
+QString Reminders::settingOfferText(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation)
 {
     const auto known = LocalSettings::find(setting.key);
     const auto value = setting.value.isEmpty() && known ? known->given : setting.value;
@@ -72,7 +72,7 @@ QString Reminders::settingOfferText(const AsyncMessageUtil::Setting &setting, co
 
 // Shows a notice in which the user can accept a setting from another workstation, such as the address of a shared
 // printer.
-void Reminders::offerSetting(const AsyncMessageUtil::Setting &setting, const QString &senderWorkStation)
+void Reminders::offerSetting(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation)
 {
     // Stores the offer until it is answered. Another user who logs in later may also answer it.
     const auto path = hotelStorePath("offered settings");
@@ -165,20 +165,20 @@ void Reminders::checkReportsAndVersion()
     LoginFacadeService::checkAuditReport(
         {UserManager::sessionContext(), [this](const QString &errors) {
              if (!errors.isEmpty() && !rebuildWindow)
-                 NoticeBar::showNotice("reports", errors, {{"okLabel", {this, [this] { rebuildReports(true); }}}});
+                 NoticeBar::showNotice("reports", errors, {{"okLabel", {this, [this] { openReportRebuild(true); }}}});
          }});
     if (windowHooks.checkVersion)
         windowHooks.checkVersion();
 }
 
-void Reminders::rebuildReports(bool letsUserChoose)
+void Reminders::openReportRebuild(bool letsUserChoose)
 {
     if (rebuildWindow)
         return;
-    if (windowHooks.rebuildReports)
-        rebuildWindow = windowHooks.rebuildReports(letsUserChoose);
+    if (windowHooks.openReportRebuild)
+        rebuildWindow = windowHooks.openReportRebuild(letsUserChoose);
     else
-        showMissingFeature("handle_report_again");
+        showMissingFeatureMessage("handle_report_again");
 }
 
 void Reminders::runAuditWarningTaskIfEnabled()
@@ -234,6 +234,6 @@ void Reminders::showLoginReminders()
     if (!login.alert.isEmpty())
         NoticeBar::showNotice("login", login.alert, {{"okLabel", {this, [this] {
                                                                       if (UserManager::instance().alertFlag == "1")
-                                                                          rebuildReports(false);
+                                                                          openReportRebuild(false);
                                                                   }}}});
 }

@@ -28,19 +28,19 @@ public:
     static bool isTimeZoneDifferent(const QDateTime &bizDate);
     // Another workstation can send a setting to this one, for example the address of a shared printer. Returns the
     // question whether to use it.
-    static QString settingOfferText(const AsyncMessageUtil::Setting &setting, const QString &workStation);
+    static QString settingOfferText(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation);
 
 private:
     // New alarms are shown immediately. All alarms are shown again every minute until the user has answered them.
     enum AlarmFilter { All, New };
     void showDueAlarms(AlarmFilter filter = All);
-    void offerSetting(const AsyncMessageUtil::Setting &setting, const QString &senderWorkStation);
+    void offerSetting(const AsyncMessageUtil::SharedSetting &setting, const QString &senderWorkStation);
     void checkReportsAndVersion();
     // Called every second. Runs auditWarningTask only if the hotel has turned on the warning.
     void runAuditWarningTaskIfEnabled();
     void warnIfAuditOverdue();
     void handleNewBusinessDay();
-    void rebuildReports(bool letsUserChoose);
+    void openReportRebuild(bool letsUserChoose);
 
     // After a logout, these tasks are stopped. They continue their current interval after the next login.
     PeriodicTask alarmTask, reportTask, auditOptionCheckTask, auditWarningTask, businessDayTask;

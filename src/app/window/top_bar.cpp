@@ -58,31 +58,31 @@ QToolButton *makePanelButton(const char *iconName, const char *tipKey)
 
 TopContent::TopContent(MiddleContent *area, QWidget *parent)
     : OCContainer(parent)
-    , area(area)
+    , screenArea(area)
     , back(makeToolButton("back", "back_label", [area](auto) { area->backward(); }))
     , forward(makeToolButton("forward", "go_forward", [area](auto) { area->forward(); }))
     , refresh(makeToolButton("refresh", "refurbish", [area](auto) { area->refresh(); }))
-    , hotel(new ElidedLabel)
-    , training(new QLabel)
-    , search(windowHooks.quickSearch ? windowHooks.quickSearch() : new QWidget)
+    , hotelLabel(new ElidedLabel)
+    , trainingLabel(new QLabel)
+    , quickSearchBox(windowHooks.createQuickSearch ? windowHooks.createQuickSearch() : new QWidget)
     , clock(new QLabel)
     , cashier(new QLabel)
     , mail(makeToolButton("mail", "msg_model", [](auto) { Views::openClient(StaticConst::CLIENT_MESSAGE); }))
-    , tray(makeToolButton("tray", "tray_manager_title", windowHooks.tray))
+    , tray(makeToolButton("tray", "tray_manager_title", windowHooks.openTray))
     , dayUse(makeToolButton("alarm", "day_use_room_str", windowHooks.dayUse))
     , user(makePanelButton<UserMenu>("user", "user_info"))
     , about(makePanelButton<AboutPanel>("info", "about"))
 {
     setStyleClass(this, "band");
-    setStyleClass(hotel, "title");
-    setStyleClass(training, "warning");
+    setStyleClass(hotelLabel, "title");
+    setStyleClass(trainingLabel, "warning");
     setStyleClass(clock, "muted");
     setStyleClass(cashier, "muted");
-    setText(training, "basic:training");
+    setText(trainingLabel, "basic:training");
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
     auto *home = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
-    auto *staffLink = makeToolButton("phone", "wechat_link", windowHooks.staffLink);
+    auto *staffLink = makeToolButton("phone", "wechat_link", windowHooks.openStaffLink);
     auto *minimizeButton =
         makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
     auto *leave = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
@@ -94,9 +94,9 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
 
     DoubleClickFilter::allowRepeatedClicks(back);
     DoubleClickFilter::allowRepeatedClicks(forward);
-    if (windowHooks.quickSearch)
+    if (windowHooks.createQuickSearch)
         bindShortcut(this, Qt::Key_F1, [this] {
-            search->setFocus(Qt::ShortcutFocusReason);
+            quickSearchBox->setFocus(Qt::ShortcutFocusReason);
             // Selects the text, so that the next key press overwrites it.
             if (auto *line = qobject_cast<QLineEdit *>(QApplication::focusWidget()))
                 line->selectAll();
@@ -107,10 +107,11 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
-    Column hotelAndClock{noMargin, stretch, hotel, Row{noMargin, clock, spacing(gap / 2), cashier, stretch}, stretch};
+    Column hotelAndClock{noMargin, stretch, hotelLabel, Row{noMargin, clock, spacing(gap / 2), cashier, stretch},
+                         stretch};
     hotelAndClock->setSpacing(0);
     hotelAndClock->setContentsMargins(0, 0, gap / 2, 0);
-    training->setContentsMargins(0, 0, gap / 2, 0);
+    trainingLabel->setContentsMargins(0, 0, gap / 2, 0);
     auto *help = makePanelButton<HelpPanel>("help", "help");
     Row bar{back,
             forward,
@@ -118,8 +119,8 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
             home,
             spacing(gap / 2),
             {hotelAndClock, 1},
-            training,
-            search,
+            trainingLabel,
+            quickSearchBox,
             spacing(gap / 2),
             mail,
             tray,
@@ -136,26 +137,26 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     bar.attachTo(this);
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this,
             [this] { setBadgeCount(mail, double(MessageCentre::getInstance().pending().size())); });
-    connect(&DayUseShow::getInstance(), &DayUseShow::changed, this, [this] {
-        setBadgeCount(dayUse, double(DayUseShow::getInstance().rows().size()));
+    connect(&DayUseShow::getInstance(), &DayUseShow::dueStaysChanged, this, [this] {
+        setBadgeCount(dayUse, double(DayUseShow::getInstance().dueDayUses().size()));
         if (NoticeBar::hasNotice("dayUse") && notifiedDayUseRooms != DayUseShow::getInstance().roomNumbers())
             updateDayUseNotice();
     });
-    connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this,
+    connect(&NotificationUtil::getInstance(), &NotificationUtil::pollRequestSent, this,
             [] { DayUseShow::getInstance().getDayUseRoomList(); });
     followLanguage(this, [this] { refreshTime(); });
 }
 
 void TopContent::opened()
 {
-    training->setVisible(LoadConfig::isTrain);
+    trainingLabel->setVisible(LoadConfig::isTrain);
     about->setVisible(!LoadConfig::isTrain);
     mail->setVisible(Views::hasClient(StaticConst::CLIENT_MESSAGE));
-    EventLocator::listen(EventTypes::AUDIT_COMPLETE, openContext(), [this] { refreshTime(); });
-    EventLocator::listen(EventTypes::DAYUSECHANGE, openContext(), [this] { updateDayUseNotice(); });
+    EventLocator::listen(EventTypes::AUDIT_COMPLETE, contextWhileOpen(), [this] { refreshTime(); });
+    EventLocator::listen(EventTypes::DAYUSECHANGE, contextWhileOpen(), [this] { updateDayUseNotice(); });
     refreshTime();
     updateNavigation();
-    search->setFocus();
+    quickSearchBox->setFocus();
 }
 
 void TopContent::updateDayUseNotice()
@@ -170,16 +171,16 @@ void TopContent::updateDayUseNotice()
 
 void TopContent::updateNavigation()
 {
-    back->setEnabled(area->canBackward());
-    forward->setEnabled(area->canForward());
-    refresh->setEnabled(area->canRefresh());
+    back->setEnabled(screenArea->canBackward());
+    forward->setEnabled(screenArea->canForward());
+    refresh->setEnabled(screenArea->canRefresh());
 }
 
 void TopContent::refreshTime()
 {
     const auto &session = UserManager::instance();
     if (session.hotel)
-        hotel->setText(LanguageUtil::localizedName(session.hotel->descript, session.hotel->descriptEn));
+        hotelLabel->setText(LanguageUtil::localizedName(session.hotel->descript, session.hotel->descriptEn));
     if (session.user)
         user->setText(LanguageUtil::localizedName(session.user->name, session.user->nameEn));
     cashier->setText(LocalDBUtil::getCashierByCode(QString::number(UserManager::getCashier())));

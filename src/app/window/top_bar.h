@@ -29,11 +29,11 @@ private:
     // Shows a notice with the rooms whose day-use guests should leave now. If there are none, removes the notice.
     void updateDayUseNotice();
 
-    MiddleContent *area;
+    MiddleContent *screenArea;
     QToolButton *back, *forward, *refresh;
-    ElidedLabel *hotel;
-    QLabel *training;
-    QWidget *search;
+    ElidedLabel *hotelLabel;
+    QLabel *trainingLabel;
+    QWidget *quickSearchBox;
     QLabel *clock, *cashier;
     QToolButton *mail, *tray, *dayUse, *user, *about;
     QString notifiedDayUseRooms; // the rooms in the latest notice

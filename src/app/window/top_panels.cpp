@@ -23,25 +23,25 @@ UserMenu::UserMenu(QWidget *button)
             entry->hide();
         return entry;
     };
-    Column{entry("user_info", windowHooks.userInfo), entry("password_modify", windowHooks.changePassword)}.attachTo(
-        content());
+    Column{entry("user_info", windowHooks.openUserInfo), entry("password_modify", windowHooks.openPasswordChange)}
+        .attachTo(content());
 }
 
 HelpPanel::HelpPanel(QWidget *button)
     : CalloutPanel("help", button)
     , version(new QLabel)
     , description(new QLabel)
-    , news(makeFittingScrollArea(description))
-    , history(pushButton("history_version", this, [] {
+    , descriptionArea(makeFittingScrollArea(description))
+    , versionHistoryButton(pushButton("history_version", this, [] {
         openWebPage(LoadConfig::makerURL + "product?c=mivo&v==" + StaticVar::currentVersionLabel);
     }))
 {
     arrowStyle = "top";
     version->setToolTip(StaticVar::currentVersionLabel);
     description->setWordWrap(true);
-    news->setFixedWidth(Theme::size(280));
-    setStyleClass(history, "link");
-    Column{version, news, Row{history, stretch}}.attachTo(content());
+    descriptionArea->setFixedWidth(Theme::size(280));
+    setStyleClass(versionHistoryButton, "link");
+    Column{version, descriptionArea, Row{versionHistoryButton, stretch}}.attachTo(content());
 }
 
 void HelpPanel::opened()
@@ -49,8 +49,8 @@ void HelpPanel::opened()
     const auto latest = windowHooks.latestVersion ? windowHooks.latestVersion() : WindowHooks::Version();
     version->setText(Language::text("now_version_colon") + StaticVar::currentVersionLabel);
     description->setText(latest.description);
-    news->setHidden(latest.description.isEmpty());
-    history->setHidden(latest.url.isEmpty());
+    descriptionArea->setHidden(latest.description.isEmpty());
+    versionHistoryButton->setHidden(latest.url.isEmpty());
 }
 
 AboutPanel::AboutPanel(QWidget *button)

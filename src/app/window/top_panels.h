@@ -22,8 +22,8 @@ public:
 
 private:
     QLabel *version, *description;
-    QScrollArea *news;
-    QPushButton *history;
+    QScrollArea *descriptionArea;
+    QPushButton *versionHistoryButton;
 };
 
 class AboutPanel : public CalloutPanel

@@ -24,37 +24,37 @@ TrayManager &TrayManager::getInstance()
 
 const QList<TrayData> &TrayManager::trayStack()
 {
-    if (const auto user = currentOwner(); user != owner) {
-        owner = user;
-        stack.clear();
+    if (const auto user = currentOwner(); user != storeOwner) {
+        storeOwner = user;
+        trayItems.clear();
         storedVersions.clear();
-        if (!owner.isEmpty()) {
-            for (const auto &storedItem : SealedStore::loadAll(owner))
-                stack.append(toRecord<TrayData>(storedItem));
-            storedVersions = SealedStore::versions(owner);
+        if (!storeOwner.isEmpty()) {
+            for (const auto &storedItem : SealedStore::loadAll(storeOwner))
+                trayItems.append(toRecord<TrayData>(storedItem));
+            storedVersions = SealedStore::versions(storeOwner);
         }
     }
     loadChangesFromStore();
-    return stack;
+    return trayItems;
 }
 
 void TrayManager::loadChangesFromStore()
 {
-    const auto current = owner.isEmpty() ? storedVersions : SealedStore::versions(owner);
+    const auto current = storeOwner.isEmpty() ? storedVersions : SealedStore::versions(storeOwner);
     if (current == storedVersions)
         return;
     const auto previous = std::exchange(storedVersions, current);
-    stack.removeIf([&](const TrayData &item) {
+    trayItems.removeIf([&](const TrayData &item) {
         const auto key = item.id.toString();
         return previous.contains(key) && previous[key] != current.value(key);
     });
     for (auto item = current.begin(); item != current.end(); ++item)
         if (previous.value(item.key()) != item.value())
-            if (const auto storedItem = SealedStore::load(owner, item.key()); storedItem.isValid())
-                stack.prepend(toRecord<TrayData>(storedItem));
+            if (const auto storedItem = SealedStore::load(storeOwner, item.key()); storedItem.isValid())
+                trayItems.prepend(toRecord<TrayData>(storedItem));
 }
 
-bool TrayManager::hasUnsaved()
+bool TrayManager::hasUnsavedItems()
 {
     const auto &items = trayStack();
     return std::any_of(items.begin(), items.end(), [](const TrayData &item) { return !item.isSaved; });
@@ -63,18 +63,18 @@ bool TrayManager::hasUnsaved()
 void TrayManager::storeUnlessSaved(const TrayData &item)
 {
     const auto key = item.id.toString();
-    if (!item.isSaved && !owner.isEmpty()) {
-        SealedStore::save(owner, key, QVariant::fromValue(item));
-        storedVersions = SealedStore::versions(owner);
+    if (!item.isSaved && !storeOwner.isEmpty()) {
+        SealedStore::save(storeOwner, key, QVariant::fromValue(item));
+        storedVersions = SealedStore::versions(storeOwner);
     } else if (storedVersions.remove(key)) {
-        SealedStore::remove(owner, key);
+        SealedStore::remove(storeOwner, key);
     }
 }
 
 void TrayManager::updateTray(const TrayData &item)
 {
     trayStack();
-    if (const auto found = std::ranges::find(stack, item.id, &TrayData::id); found != stack.end()) {
+    if (const auto found = std::ranges::find(trayItems, item.id, &TrayData::id); found != trayItems.end()) {
         *found = item;
         storeUnlessSaved(item);
     }
@@ -83,38 +83,38 @@ void TrayManager::updateTray(const TrayData &item)
 void TrayManager::addTray(const TrayData &item)
 {
     trayStack();
-    stack.removeIf([&](const TrayData &other) { return item.id.isSet() && other.id == item.id; });
-    stack.prepend(item);
+    trayItems.removeIf([&](const TrayData &other) { return item.id.isSet() && other.id == item.id; });
+    trayItems.prepend(item);
     storeUnlessSaved(item);
     // Items that are also saved on the server are only in the tray for convenience, so the oldest of them are removed.
-    for (qsizetype i = stack.size() - 1, saved = std::count_if(stack.begin(), stack.end(), &isSaved);
+    for (qsizetype i = trayItems.size() - 1, saved = std::count_if(trayItems.begin(), trayItems.end(), &isSaved);
          saved > maxSavedItems && i > 0; --i)
-        if (isSaved(stack[i])) {
-            stack.removeAt(i);
+        if (isSaved(trayItems[i])) {
+            trayItems.removeAt(i);
             --saved;
         }
-    Q_EMIT changed();
+    Q_EMIT itemsChanged();
 }
 
 std::optional<TrayData> TrayManager::removeTray(Num id)
 {
     const auto item = removeItem(id);
     if (item)
-        Q_EMIT changed();
+        Q_EMIT itemsChanged();
     return item;
 }
 
 std::optional<TrayData> TrayManager::removeItem(Num id)
 {
     trayStack();
-    const auto found =
-        std::find_if(stack.begin(), stack.end(), [id](const TrayData &item) { return id.isSet() && item.id == id; });
-    if (found == stack.end())
+    const auto found = std::find_if(trayItems.begin(), trayItems.end(),
+                                    [id](const TrayData &item) { return id.isSet() && item.id == id; });
+    if (found == trayItems.end())
         return {};
     const auto item = *found;
-    stack.erase(found);
+    trayItems.erase(found);
     if (storedVersions.remove(id.toString()))
-        SealedStore::remove(owner, id.toString());
+        SealedStore::remove(storeOwner, id.toString());
     return item;
 }
 
@@ -129,10 +129,10 @@ QVariant TrayManager::retrieveTray(Num id)
 void TrayManager::removeAllTray()
 {
     trayStack();
-    stack.clear();
-    SealedStore::removeAll(owner);
+    trayItems.clear();
+    SealedStore::removeAll(storeOwner);
     storedVersions.clear();
-    Q_EMIT changed();
+    Q_EMIT itemsChanged();
 }
 
 QString TrayManager::screenFor(const TrayData &item)

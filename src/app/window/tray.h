@@ -36,7 +36,7 @@ public:
 
     // Also contains changes that another instance of the program on this workstation has made to the tray.
     const QList<TrayData> &trayStack();
-    bool hasUnsaved();
+    bool hasUnsavedItems();
     // Adds an item, or replaces the one with the same id.
     void addTray(const TrayData &item);
     // Updates an existing item, for example when data from the server arrives later. Doesn't move the item or emit
@@ -53,7 +53,7 @@ public:
     static void openItem(const TrayData &item);
 
 Q_SIGNALS:
-    void changed();
+    void itemsChanged();
 
 private:
     void loadChangesFromStore();
@@ -61,7 +61,7 @@ private:
     void storeUnlessSaved(const TrayData &item);
     std::optional<TrayData> removeItem(Num id);
 
-    QString owner;
-    QList<TrayData> stack;
+    QString storeOwner;
+    QList<TrayData> trayItems;
     QHash<QString, int> storedVersions; // by key; a different version means that another instance has changed the item
 };

@@ -20,7 +20,7 @@ void configureEnvironment()
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
-QString readArguments(int argc, char **argv)
+QString readArgumentsHidingPasswords(int argc, char **argv)
 {
     QStringList arguments;
     for (int i = 1; i < argc; ++i) {

@@ -104,7 +104,7 @@ void logMissingText(const QString &key)
 QString Language::text(const QString &key)
 {
     if (const auto item = key.indexOf(u'['); item > 0 && key.endsWith(u']') && hasText(key.first(item))) {
-        const auto found = list(key.first(item)).value(key.mid(item + 1).chopped(1).toInt());
+        const auto found = listItems(key.first(item)).value(key.mid(item + 1).chopped(1).toInt());
         const auto code = found.toMap();
         return (code.isEmpty() ? found : code.value(LanguageUtil::descriptField(), code["label"])).toString();
     }
@@ -118,7 +118,7 @@ QString Language::text(const QString &key)
 
 bool Language::hasText(const QString &key) { return !tableOf(key).text(withoutPrefix(key)).isNull(); }
 
-QVariantList Language::list(const QString &key)
+QVariantList Language::listItems(const QString &key)
 {
     return QJsonDocument::fromJson(text(key).toUtf8()).array().toVariantList();
 }
@@ -153,7 +153,7 @@ void Language::setLocale(const QString &code)
     QCoreApplication::removeTranslator(&qtTranslator);
     if (qtTranslator.load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(&qtTranslator);
-    Q_EMIT instance()->changed();
+    Q_EMIT instance()->textsChanged();
 }
 
 Language *Language::instance()
@@ -163,7 +163,7 @@ Language *Language::instance()
 }
 
 QString BasicLanguage::text(const QString &key) { return Language::text(basicPrefix + key); }
-QVariantList BasicLanguage::list(const QString &key) { return Language::list(basicPrefix + key); }
+QVariantList BasicLanguage::listItems(const QString &key) { return Language::listItems(basicPrefix + key); }
 
 bool LanguageUtil::isChinese() { return Language::locale() == QLatin1String("zh_CN"); }
 QByteArray LanguageUtil::descriptField() { return Language::locale().startsWith("zh") ? "descript" : "descriptEn"; }

@@ -18,7 +18,7 @@ public:
     static QString text(const QString &key);
     static bool hasText(const QString &key);
     // Returns the items of a text that contains a JSON list.
-    static QVariantList list(const QString &key);
+    static QVariantList listItems(const QString &key);
     // Returns the text in all languages. It can then be recognized in a server's reply, whatever language the server
     // uses.
     static QStringList translations(const QString &key);
@@ -41,12 +41,12 @@ public:
     static Language *instance();
 
 Q_SIGNALS:
-    void changed();
+    void textsChanged();
 };
 
 namespace BasicLanguage {
 QString text(const QString &key);
-QVariantList list(const QString &key);
+QVariantList listItems(const QString &key);
 } // namespace BasicLanguage
 
 namespace LanguageUtil {

@@ -227,7 +227,7 @@ double similarity(const QString &a, const QString &b)
     return longer ? 100 * (1 - editDistance(a, b) / double(longer)) : 100;
 }
 
-std::optional<quint32> colour(QString text)
+std::optional<quint32> parseColour(QString text)
 {
     if (text.startsWith(u'#'))
         text.replace(0, 1, "0x");

@@ -65,7 +65,7 @@ int editDistance(const QString &a, const QString &b);
 double similarity(const QString &a, const QString &b); // in percent
 
 // Converts "0x5E9A3A", "#5E9A3A" or a number to 0xRRGGBB.
-std::optional<quint32> colour(QString text);
+std::optional<quint32> parseColour(QString text);
 
 // These validate user input. An empty text is never valid.
 bool isNumeric(const QString &text);

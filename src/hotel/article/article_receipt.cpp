@@ -10,7 +10,8 @@
 
 RECORDS(ArticleReceiptMaster, ArticleReceiptDetail, ArticleReceiptDto, ArticleReceiptQueryDto)
 
-void ArticleReceiptDto::mergeLines(const QList<ArticleReceiptDetail> &before, const QList<ArticleReceiptDetail> &edited)
+void ArticleReceiptDto::applyLineEdits(const QList<ArticleReceiptDetail> &before,
+                                       const QList<ArticleReceiptDetail> &edited)
 {
     const auto findLine = [](auto &lines, const QString &article) {
         const auto line = std::ranges::find(lines, article, &ArticleReceiptDetail::articleCode);
@@ -65,7 +66,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
     double quantity = 0;
     for (int i = 0; i < lines.size(); ++i) {
         lines[i].listOrder = i + 1;
-        lines[i].totalPrice = lines[i].worth().toDouble();
+        lines[i].totalPrice = lines[i].priceForQuantity().toDouble();
         quantity += lines[i].num.orZero();
     }
     head.num = quantity;

@@ -6,20 +6,20 @@
 #include "local/options.h"
 #include "remote/call_context.h"
 
-void BusinessDay::refresh(const Callback<> &then)
+void BusinessDay::fetchBusinessDate(const Callback<> &then)
 {
     const IgnoreFailures ignoreFailures;
     const auto setFetchedDate = [then, dateWhenSent = DateUtils::bizDate.value()](const QDateTime &day) {
         // If the day has changed since the request was sent, the reply is outdated.
         if (DateUtils::bizDate.value() == dateWhenSent)
-            setCurrent(day);
+            setBusinessDate(day);
         then();
     };
     auto *login = UserManager::sessionContext();
     SysOptionFacadeService::findBizDate({login, setFetchedDate}, {login, [then](const Fault &) { then(); }});
 }
 
-void BusinessDay::setCurrent(const QDateTime &day)
+void BusinessDay::setBusinessDate(const QDateTime &day)
 {
     if (!day.isValid() || DateUtils::dateEquals(day, DateUtils::bizDate))
         return;

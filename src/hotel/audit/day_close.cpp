@@ -70,7 +70,7 @@ DayClose *DayClose::instance()
     return close;
 }
 
-int DayClose::currentIndex() const
+int DayClose::currentProcessIndex() const
 {
     const auto isDone = [](const AuditProcess &process) { return process.isDone == "T"; };
     return int(std::ranges::find_if_not(auditProcesses, isDone) - auditProcesses.begin());
@@ -78,7 +78,7 @@ int DayClose::currentIndex() const
 
 QString DayClose::currentProcessName() const
 {
-    const int index = currentIndex();
+    const int index = currentProcessIndex();
     return index < auditProcesses.size()
                ? LanguageUtil::localizedName(auditProcesses[index].descript, auditProcesses[index].descriptEn)
                : Language::text("night_audit_date");
@@ -86,11 +86,11 @@ QString DayClose::currentProcessName() const
 
 PendingRequest DayClose::currentRequest() const
 {
-    const int index = currentIndex();
+    const int index = currentProcessIndex();
     PendingRequest request;
     request.subject = SubjectPrefix::NightAudit +
                       (index < auditProcesses.size() ? auditProcesses[index].id.toString() : QStringLiteral("date"));
-    request.key = day.toString("yyyy-MM-dd");
+    request.key = dayBeingClosed.toString("yyyy-MM-dd");
     request.text = currentProcessName();
     return request;
 }
@@ -103,39 +103,39 @@ void DayClose::setState(State state, const QString &reason)
         replyTimer.start(replyTimeout);
     else
         replyTimer.stop();
-    Q_EMIT changed();
+    Q_EMIT progressChanged();
 }
 
-void DayClose::run(const QDateTime &dayToClose)
+void DayClose::startClosingDay(const QDateTime &dayToClose)
 {
     if (isInProgress())
         return;
     isResendConfirmed = std::exchange(isResendOffered, false);
-    day = dayToClose;
+    dayBeingClosed = dayToClose;
     setState(Running);
-    resume();
+    continueWithNextProcess();
 }
 
-void DayClose::resume()
+void DayClose::continueWithNextProcess()
 {
-    const int thisRequest = ++requestNumber;
-    fetchAuditProgress(day,
+    const int thisRequest = ++latestRequestNumber;
+    fetchAuditProgress(dayBeingClosed,
                        {this,
                         [this, thisRequest](const QDateTime &today, const QList<AuditProcess> &found) {
-                            if (thisRequest != requestNumber)
+                            if (thisRequest != latestRequestNumber)
                                 return;
                             auditProcesses = found;
                             discardEarlierRequests(today);
-                            if (today > day) {
+                            if (today > dayBeingClosed) {
                                 setState(Idle);
-                                BusinessDay::setCurrent(today);
+                                BusinessDay::setBusinessDate(today);
                                 return void(Q_EMIT finished());
                             }
                             setState(Running);
                             sendNextProcess();
                         }},
                        {this, [this, thisRequest](const Fault &fault) {
-                            if (thisRequest == requestNumber)
+                            if (thisRequest == latestRequestNumber)
                                 stopOrRetry(fault);
                         }});
 }
@@ -147,21 +147,22 @@ void DayClose::stopOrRetry(const Fault &fault)
     if (fault.kind == Fault::Business || fault.kind == Fault::Server)
         return setState(Stopped, faultText(fault));
     setState(AwaitingServer);
-    retry(&DayClose::resume);
+    callAfterDelay(&DayClose::continueWithNextProcess);
 }
 
-void DayClose::retry(void (DayClose::*next)())
+void DayClose::callAfterDelay(void (DayClose::*next)())
 {
-    QTimer::singleShot(3000, this, [this, next, thisRequest = requestNumber] {
-        if (thisRequest == requestNumber)
+    QTimer::singleShot(3000, this, [this, next, thisRequest = latestRequestNumber] {
+        if (thisRequest == latestRequestNumber)
             (this->*next)();
     });
 }
 
 void DayClose::sendNextProcess()
 {
-    const int thisRequest = ++requestNumber;
-    const auto runProcess = [this, index = currentIndex()](const Callback<bool> &done, const Callback<Fault> &failed) {
+    const int thisRequest = ++latestRequestNumber;
+    const auto runProcess = [this, index = currentProcessIndex()](const Callback<bool> &done,
+                                                                  const Callback<Fault> &failed) {
         auto *login = UserManager::sessionContext();
         if (index < auditProcesses.size())
             FAuditFacadeService::updateAuditProcess(auditProcesses[index].id,
@@ -169,8 +170,9 @@ void DayClose::sendNextProcess()
         else
             FAuditFacadeService::updateBizDate({login, [done](const QDateTime &) { done(true); }}, failed);
     };
-    const auto findResult = [day = day](const PendingRequest &sent, const Callback<std::optional<bool>> &found,
-                                        const Callback<Fault> &failed) {
+    const auto findResult = [day = dayBeingClosed](const PendingRequest &sent,
+                                                   const Callback<std::optional<bool>> &found,
+                                                   const Callback<Fault> &failed) {
         fetchAuditProgress(day,
                            {UserManager::sessionContext(),
                             [=](const QDateTime &today, const QList<AuditProcess> &rows) {
@@ -181,11 +183,11 @@ void DayClose::sendNextProcess()
     SendOnce<bool>{.request = currentRequest(), .send = runProcess, .findOnServer = findResult}(
         {this,
          [this, thisRequest](bool) {
-             if (thisRequest == requestNumber)
-                 resume();
+             if (thisRequest == latestRequestNumber)
+                 continueWithNextProcess();
          }},
         {this, [this, thisRequest](const Fault &fault) {
-             if (thisRequest == requestNumber)
+             if (thisRequest == latestRequestNumber)
                  handleFailure(fault);
          }});
 }
@@ -193,14 +195,14 @@ void DayClose::sendNextProcess()
 // Asks the server whether the current process is done, because its reply may be lost.
 void DayClose::checkForLostReply()
 {
-    fetchAuditProgress(day,
+    fetchAuditProgress(dayBeingClosed,
                        {this,
-                        [this, thisRequest = requestNumber,
+                        [this, thisRequest = latestRequestNumber,
                          request = currentRequest()](const QDateTime &today, const QList<AuditProcess> &found) {
-                            if (thisRequest != requestNumber || !isDone(request, today, found))
+                            if (thisRequest != latestRequestNumber || !isDone(request, today, found))
                                 return;
                             request.markDone();
-                            resume();
+                            continueWithNextProcess();
                         }},
                        {this, [](const Fault &) {}});
 }
@@ -211,7 +213,7 @@ void DayClose::handleFailure(const Fault &fault)
         return stopOrRetry(fault);
     if (!PendingRequest::isSafeToResend(fault)) {
         setState(AwaitingServer);
-        return retry(&DayClose::sendNextProcess);
+        return callAfterDelay(&DayClose::sendNextProcess);
     }
     // The lost request can't reach the server any more, and the user has chosen to send it again.
     if (std::exchange(isResendConfirmed, false)) {

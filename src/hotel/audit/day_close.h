@@ -34,38 +34,38 @@ public:
     // The server's processes. The current one is the first that isn't done. When all are done, currentProcessIndex() is
     // processes().size(), and the last step changes the business date.
     const QList<AuditProcess> &processes() const { return auditProcesses; }
-    int currentIndex() const;
+    int currentProcessIndex() const;
     QString currentProcessName() const;
     // The error text if the state is Stopped.
     const QString &errorText() const { return stopReason; }
 
     // Closes the day, starting with the first process that isn't done on the server. If a colleague has already closed
     // `dayToClose`, the next day stays open. Does nothing if the day is already being closed.
-    void run(const QDateTime &dayToClose);
+    void startClosingDay(const QDateTime &dayToClose);
 
     // If there is no reply within this time, it may be lost. Then the server is asked whether the process is done.
     static std::chrono::milliseconds replyTimeout;
 
 Q_SIGNALS:
-    void changed();
+    void progressChanged();
     void finished();
 
 private:
     explicit DayClose(QObject *login);
     void setState(State state, const QString &reason = {});
-    void resume();
+    void continueWithNextProcess();
     void sendNextProcess();
     void checkForLostReply();
     void handleFailure(const Fault &fault);
     void stopOrRetry(const Fault &fault);
-    void retry(void (DayClose::*next)());
+    void callAfterDelay(void (DayClose::*next)());
     PendingRequest currentRequest() const;
 
     State currentState = Idle;
     QList<AuditProcess> auditProcesses;
     QString stopReason;
-    QDateTime day;         // the day that is being closed
-    int requestNumber = 0; // used to ignore replies to earlier requests
+    QDateTime dayBeingClosed;    // the day that is being closed
+    int latestRequestNumber = 0; // used to ignore replies to earlier requests
     QTimer replyTimer;
     QPropertyNotifier businessDayNotifier;
     // After a request was lost, the user is asked whether to send it again. The next call of startClosingDay() counts

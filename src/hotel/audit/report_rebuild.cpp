@@ -26,19 +26,19 @@ QString ReportRebuild::durationText(int seconds)
     return twoDigits(seconds / 3600) + u':' + twoDigits(seconds / 60 % 60) + u':' + twoDigits(seconds % 60);
 }
 
-int ReportRebuild::percent() const
+int ReportRebuild::progressPercent() const
 {
     const int all = expectedSeconds(dueProcesses);
     if (all > 0)
-        return expectedSeconds(dueProcesses.mid(0, position)) * 100 / all;
-    return dueProcesses.isEmpty() ? 0 : position * 100 / int(dueProcesses.size());
+        return expectedSeconds(dueProcesses.mid(0, processIndex)) * 100 / all;
+    return dueProcesses.isEmpty() ? 0 : processIndex * 100 / int(dueProcesses.size());
 }
 
-int ReportRebuild::remainingSeconds() const { return expectedSeconds(dueProcesses.mid(position)); }
+int ReportRebuild::remainingSeconds() const { return expectedSeconds(dueProcesses.mid(processIndex)); }
 
 void ReportRebuild::start()
 {
-    connect(&retryTimer, &QTimer::timeout, this, &ReportRebuild::countDown, Qt::UniqueConnection);
+    connect(&retryTimer, &QTimer::timeout, this, &ReportRebuild::countDownToRetry, Qt::UniqueConnection);
     FAuditFacadeService::findAuditReportStatus(
         {this,
          [this](const QString &status) {
@@ -65,12 +65,12 @@ void ReportRebuild::fetchProcesses()
 
 void ReportRebuild::runNextProcess()
 {
-    Q_EMIT changed();
+    Q_EMIT progressChanged();
     isRequestPending = true;
     // The reply has to reset isRequestPending even if this object was deleted or the user has logged out meanwhile.
     const QPointer<ReportRebuild> self(this);
     auto *context = Service::dispatcher();
-    FAuditFacadeService::updateReportAuditProcess(dueProcesses[position].id,
+    FAuditFacadeService::updateReportAuditProcess(dueProcesses[processIndex].id,
                                                   {context,
                                                    [self](const AuditProcess &answer) {
                                                        isRequestPending = false;
@@ -86,15 +86,15 @@ void ReportRebuild::runNextProcess()
 
 void ReportRebuild::handleProcessDone(const AuditProcess &answer)
 {
-    auto &row = dueProcesses[position++];
+    auto &row = dueProcesses[processIndex++];
     row.isDone = "T";
     if (answer.startTime.isValid()) {
         row.startTime = answer.startTime;
         row.duration = answer.durationPre;
     }
-    if (position < dueProcesses.size())
+    if (processIndex < dueProcesses.size())
         return runNextProcess();
-    Q_EMIT changed();
+    Q_EMIT progressChanged();
     FAuditFacadeService::updateReportAuditProcessDone(
         {this, [this](const QDateTime &at) { Q_EMIT finished(Completed, at); }},
         {this, [this](const Fault &fault) { Q_EMIT finished(Failed, {}, fault); }});
@@ -110,14 +110,14 @@ void ReportRebuild::handleProcessFailure(const Fault &fault)
     secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), 359999.)) : maxRetryDelay;
     waitedSeconds = 0;
     retryTimer.start(1000);
-    Q_EMIT changed();
+    Q_EMIT progressChanged();
 }
 
-void ReportRebuild::countDown()
+void ReportRebuild::countDownToRetry()
 {
     --secondsToRetry;
     if (secondsToRetry > 0 && ++waitedSeconds < maxRetryDelay)
-        return void(Q_EMIT changed());
+        return void(Q_EMIT progressChanged());
     retryTimer.stop();
     secondsToRetry = 0;
     runNextProcess();

@@ -28,16 +28,16 @@ public:
     void start();
 
     const QList<AuditProcess> &processes() const { return dueProcesses; }
-    int currentIndex() const { return position; }
-    int percent() const;
+    int currentProcessIndex() const { return processIndex; }
+    int progressPercent() const;
     // In seconds: the expected duration of the remaining processes, and the time until the next attempt.
     int remainingSeconds() const;
-    int retryDelay() const { return secondsToRetry; }
+    int secondsUntilRetry() const { return secondsToRetry; }
     // Formats a duration as "00:10:00".
     static QString durationText(int seconds);
 
 Q_SIGNALS:
-    void changed();
+    void progressChanged();
     void finished(ReportRebuild::Result result, const QDateTime &completedAt = {}, const Fault &fault = {});
 
 private:
@@ -45,10 +45,10 @@ private:
     void runNextProcess();
     void handleProcessDone(const AuditProcess &answer);
     void handleProcessFailure(const Fault &fault);
-    void countDown();
+    void countDownToRetry();
 
     QList<AuditProcess> dueProcesses;
-    int position = 0;
+    int processIndex = 0;
     int secondsToRetry = 0;
     int waitedSeconds = 0;
     QTimer retryTimer;

@@ -16,7 +16,7 @@ QString linesSql(QString listSql, const QString &condition)
     return listSql.section(QStringLiteral("UNION"), 0, 0).replace(QStringLiteral("1=1"), condition);
 }
 
-QVariantList parseLines(const QString &list, const QVariantList &rows)
+QVariantList billLinesFromRows(const QString &list, const QVariantList &rows)
 {
     QVariantList lines;
     for (const auto &row : rows) {
@@ -40,7 +40,7 @@ QVariantList parseLines(const QString &list, const QVariantList &rows)
     return lines;
 }
 
-QVariantMap newLine(const QString &list)
+QVariantMap createBillLine(const QString &list)
 {
     const auto zero = QVariant::fromValue(Money(0));
     QVariantMap line{{"charge", zero}, {"pay", zero}};

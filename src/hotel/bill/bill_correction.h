@@ -20,8 +20,8 @@ struct Sums
 QString linesSql(QString listSql, const QString &condition);
 // Converts the server's rows to maps. The rows are arrays, whose columns depend on the list: either seven, or only a
 // code and two amounts.
-QVariantList parseLines(const QString &list, const QVariantList &rows);
-QVariantMap newLine(const QString &list);
+QVariantList billLinesFromRows(const QString &list, const QVariantList &rows);
+QVariantMap createBillLine(const QString &list);
 Sums sumLines(const QVariantList &lines);
 
 } // namespace BillCorrection

@@ -16,7 +16,7 @@ namespace {
 
 using Stored = Callback<QString, QString>;
 
-void reportFailure(const Stored &stored, const char *textKey = "sign_not_saved")
+void reportSignatureError(const Stored &stored, const char *textKey = "sign_not_saved")
 {
     stored(Language::text(textKey), Language::text("alert_error"));
 }
@@ -44,15 +44,16 @@ void saveAsSeparateRecord(Num picture, const SignAnchor &anchor, const Stored &s
     bill.createDatetime = bill.modifyDatetime = DateUtils::serverTime();
     BillFacadeService::saveOrUpdatePhotoSign(
         bill, {UserManager::sessionContext(), [stored] { stored({}, {}); }},
-        {UserManager::sessionContext(), [stored](const Fault &) { reportFailure(stored, "sign_not_listed"); }});
+        {UserManager::sessionContext(), [stored](const Fault &) { reportSignatureError(stored, "sign_not_listed"); }});
 }
 
 void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
 {
-    const Callback<Fault> fault{UserManager::sessionContext(), [stored](const Fault &) { reportFailure(stored); }};
+    const Callback<Fault> fault{UserManager::sessionContext(),
+                                [stored](const Fault &) { reportSignatureError(stored); }};
     const auto markStayAsSigned = [=] {
         if (anchor.extraFlagIndex() <= 0)
-            reportFailure(stored, "sign_flag_missing");
+            reportSignatureError(stored, "sign_flag_missing");
         else
             MasterFacadeService::updateMasterExtraFlag("1", anchor.extraFlagIndex(), anchor["serviceId"].toDouble(), {},
                                                        {UserManager::sessionContext(), [stored] { stored({}, {}); }},
@@ -86,7 +87,7 @@ SignAnchor SignAnchor::fromXml(const QString &xml, const QString &serviceName)
     return anchor;
 }
 
-bool SignAnchor::existsIn(const QString &xml)
+bool SignAnchor::hasSignatureAnchor(const QString &xml)
 {
     const auto report = ReportPages::fromXml(xml);
     return report && findSignatureItem(*report);
@@ -102,7 +103,7 @@ void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const C
     file.realName = "sign.png";
     const auto linkPicture = [=](Num id) {
         if (id.orZero() <= 0)
-            reportFailure(stored);
+            reportSignatureError(stored);
         else if (SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") == u"F")
             linkWithGuest(id, anchor, stored);
         else
@@ -111,5 +112,5 @@ void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const C
     FileUtil::saveUploadFileForSingleByteArray(
         picture, file,
         {.done = {UserManager::sessionContext(), linkPicture},
-         .failed = {UserManager::sessionContext(), [stored](const QString &) { reportFailure(stored); }}});
+         .failed = {UserManager::sessionContext(), [stored](const QString &) { reportSignatureError(stored); }}});
 }

@@ -17,7 +17,7 @@ struct SignAnchor
     // Finds the place for the signature in the pages of the bill. `serviceName` is the type of the record that the
     // signature belongs to. If it is empty, the bill has to contain it.
     static SignAnchor fromXml(const QString &xml, const QString &serviceName = {});
-    static bool existsIn(const QString &xml);
+    static bool hasSignatureAnchor(const QString &xml);
     QString operator[](const char *name) const { return parameters.value(QLatin1String(name)); }
     // The index of the flag that marks the stay as signed: 20 for the registration form, 21 for the bill.
     int extraFlagIndex() const { return (*this)["extraFlagIndex"].toInt(); }

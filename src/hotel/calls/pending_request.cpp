@@ -380,7 +380,7 @@ QString PendingRequest::unknownCreatorText() const
 Fault PendingRequest::resentFault() const
 {
     auto fault = makeAlreadySentFault(LanguageUtil::getMessage(Language::text("underway_posted"), text));
-    fault.isReported = true;
+    fault.isUserInformed = true;
     return fault;
 }
 
@@ -388,8 +388,8 @@ Callback<Fault> PendingRequest::offerResendOfEarlierOnly(const Callback<Fault> &
 {
     return {UserManager::sessionContext(), [reportFault](Fault fault) {
                 // For a duplicate, the message has a button "2 × 100.00" that sends both.
-                if (fault.resendEarlier && !isDuplicate(fault))
-                    fault.resendEarlierAndRetry = fault.resendEarlier;
+                if (fault.resendEarlierRequest && !isDuplicate(fault))
+                    fault.resendEarlierRequestAndRetry = fault.resendEarlierRequest;
                 reportFault(fault);
             }};
 }

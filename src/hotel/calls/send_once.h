@@ -129,8 +129,8 @@ public:
         auto notFoundFault = earlier.faultForNextRequest(request);
         if (earlier.canResend()) {
             const auto resolveResent = [=, *this] { resolveEarlier(earlier, next, reportFault, true); };
-            notFoundFault.resendEarlierAndRetry = resendFirst(earlier, next, failed);
-            notFoundFault.resendEarlier = resendFirst(earlier, {owner(), resolveResent}, failed);
+            notFoundFault.resendEarlierRequestAndRetry = resendFirst(earlier, next, failed);
+            notFoundFault.resendEarlierRequest = resendFirst(earlier, {owner(), resolveResent}, failed);
         }
         findOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
                    earlier.isProcessed() ? discardAndContinue(earlier, next) : failed, {owner(), reportUnverified});

@@ -67,7 +67,7 @@ Quantity ArticleSale::quantity() const
     return sum;
 }
 
-Money ArticleSale::total() const
+Money ArticleSale::totalPrice() const
 {
     Money sum = 0;
     for (const auto &article : articles)
@@ -77,7 +77,7 @@ Money ArticleSale::total() const
 
 Money ArticleSale::amountDue() const
 {
-    auto due = total();
+    auto due = totalPrice();
     for (const auto &payment : payments)
         due -= payment.line->pay;
     return due;
@@ -98,7 +98,7 @@ void ArticleSale::discardFailedPayments(const Fault &fault)
         payments.removeLast();
 }
 
-QString ArticleSale::paidText() const
+QString ArticleSale::paymentsText() const
 {
     QStringList texts;
     for (const auto &payment : payments) {
@@ -128,7 +128,7 @@ QString ArticleSale::validationError() const
 
 void ArticleSale::ensureNonePending(const Callback<> &proceed, const Callback<Fault> &failed) const
 {
-    saleRequests.ensureNonePending(saleSubjectPrefix + total().toString(), proceed, failed);
+    saleRequests.ensureNonePending(saleSubjectPrefix + totalPrice().toString(), proceed, failed);
 }
 
 Account ArticleSale::chargeLine() const
@@ -142,7 +142,7 @@ Account ArticleSale::chargeLine() const
     line.taDescript = code.descript;
     line.taDescriptEn = code.descriptEn;
     line.quantity = 1;
-    line.charge = total();
+    line.charge = totalPrice();
     line.articleCode = frontDeskCode;
     line.taNo = hasAutoVoucherNumber ? QString("") : taNo;
     QStringList terminalRemarks; // includes card payments that the user has entered by hand

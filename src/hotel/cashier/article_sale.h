@@ -14,8 +14,8 @@ struct SoldArticle : Record
     FIELD(Money, price, 0)
     FIELD(bool, isFree)
 
-    Money worth() const { return num.toDouble() * price.toDouble(); }
-    Money amount() const { return isFree ? Money(0) : worth(); }
+    Money priceIfNotFree() const { return num.toDouble() * price.toDouble(); }
+    Money amount() const { return isFree ? Money(0) : priceIfNotFree(); }
 };
 
 // A sale of articles that is paid immediately, by a guest or any other customer. One request posts the charge together
@@ -37,10 +37,10 @@ struct ArticleSale
     static bool hasPendingSale();
 
     Quantity quantity() const;
-    Money total() const;
+    Money totalPrice() const;
     Money amountDue() const;
     QList<CardPayment> terminalPayments() const;
-    QString paidText() const; // "Cash 20.00, Bank Card 8.00"
+    QString paymentsText() const; // "Cash 20.00, Bank Card 8.00"
     // Removes payments after the sale couldn't be posted, so that the user can try again. Payments by card terminal are
     // kept, because the card has been charged. If the server has refused the sale, all other payments are removed.
     // After any other failure, only the last one is.

@@ -28,7 +28,7 @@ QString formatTerminalRemark(const CardPayment &payment)
 PosSt parseTerminalRemark(const QString &remark)
 {
     PosSt st;
-    const auto written = LineRemark::of(remark).terminalText;
+    const auto written = LineRemark::parse(remark).terminalText;
     if (!written.startsWith(u"A:")) {
         st.cardNo = written.section(u'；', 1, 1).section(u'(', 0, 0);
         return st;
@@ -76,7 +76,7 @@ Account *findRefundablePayment(QList<Account> &paid, Money amount,
 
 } // namespace
 
-CardPayment CardPayment::of(const Account &line)
+CardPayment CardPayment::fromFolioLine(const Account &line)
 {
     CardPayment payment;
     payment.operation = line.pay < Money(0) ? "consumeCancel" : "consumeLow";
@@ -100,7 +100,7 @@ QString CardPayment::description() const
 
 CardPayment CardPayment::makeCapture(const Accredit &hold, Account line)
 {
-    auto payment = of(line);
+    auto payment = fromFolioLine(line);
     payment.operation = "creditCardAuthorizationFinish";
     payment.hold = hold;
     if (PosUtil::posCodeTransaction(hold.taCode))
@@ -129,7 +129,7 @@ CardPayment CardPayment::makeHold(const Accredit &hold)
 bool CardPayment::isTerminalPayment(const Account &line)
 {
     // Charges for sold articles can have this text, too. Therefore isPayment() is checked as well.
-    const bool hasTerminalText = !LineRemark::of(line.taRemark).terminalText.isEmpty();
+    const bool hasTerminalText = !LineRemark::parse(line.taRemark).terminalText.isEmpty();
     return line.isPayment() && (hasTerminalText || PosUtil::posCodeTransaction(line.taCode));
 }
 
@@ -141,7 +141,8 @@ CardPayment CardPayment::makeRefund(const Account &line, const QList<Account> &f
         // An amount that was reserved without a terminal, but charged at one, keeps the payment code of the
         // reservation, which has no terminal.
         const auto type = PosUtil::posType(folioLine.taCode);
-        if (LineRemark::of(folioLine.taRemark).terminalText.isEmpty() || (type != terminal && type != PosUtil::EMPTY))
+        if (LineRemark::parse(folioLine.taRemark).terminalText.isEmpty() ||
+            (type != terminal && type != PosUtil::EMPTY))
             continue;
         const auto isSameCard = [card = parseTerminalRemark(folioLine.taRemark).cardNo](const Account &payment) {
             return parseTerminalRemark(payment.taRemark).cardNo == card;
@@ -156,7 +157,7 @@ CardPayment CardPayment::makeRefund(const Account &line, const QList<Account> &f
         findRefundablePayment(paid, -line.pay, [&](const Account &folioLine) { return chosen.contains(folioLine.id); });
     if (original)
         refundLine.pay = -std::min(original->pay, -line.pay);
-    auto payment = of(refundLine);
+    auto payment = fromFolioLine(refundLine);
     if (original) {
         const auto amount = payment.st->amount;
         payment.st = parseTerminalRemark(original->taRemark);
@@ -170,7 +171,7 @@ CardPayment CardPayment::makeRefundOfUnposted(const CardPayment &original)
 {
     auto line = *original.line;
     line.pay = -line.pay;
-    auto payment = of(line);
+    auto payment = fromFolioLine(line);
     payment.isSale = true;
     payment.st->referNo = original.st->referNo;
     payment.st->cardNo = original.st->cardNo;
@@ -214,7 +215,7 @@ bool CardPayment::isSameTransaction(const Account &a, const Account &b)
     const auto reference = parseTerminalRemark(a.taRemark).referNo;
     return !reference.isEmpty() && reference == parseTerminalRemark(b.taRemark).referNo &&
            ((a.pay < Money(0)) == (b.pay < Money(0)) ||
-            LineRemark::of(a.taRemark).terminalText == LineRemark::of(b.taRemark).terminalText);
+            LineRemark::parse(a.taRemark).terminalText == LineRemark::parse(b.taRemark).terminalText);
 }
 
 void CardPayment::applyTerminalResult(const PosSt &result)

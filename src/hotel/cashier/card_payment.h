@@ -29,7 +29,7 @@ struct CardPayment : Record
     // terminal.
 
     // Creates a payment from a line of the guest's account (the "folio"). Creates a refund if the amount is negative.
-    static CardPayment of(const Account &line);
+    static CardPayment fromFolioLine(const Account &line);
     // Creates a payment that charges the line's amount to a card on which it was reserved before. If the amount was
     // reserved without a terminal, the terminal for the line's payment code is used.
     static CardPayment makeCapture(const Accredit &hold, Account line);

@@ -22,18 +22,18 @@ namespace {
 
 QString paymentStorePath() { return hotelStorePath("card payments"); }
 QString slipStorePath() { return hotelStorePath("card slips"); }
-QString paidStorePath() { return hotelStorePath("paid by card"); }
-QString unreportedStorePath() { return hotelStorePath("unheard by card"); }
+QString accountBySlipStorePath() { return hotelStorePath("paid by card"); }
+QString unreportedPaymentStorePath() { return hotelStorePath("unheard by card"); }
 
 QList<CardPayment> pendingPayments() { return toRecords<CardPayment>(SealedStore::loadAll(paymentStorePath())); }
 
 bool isClaimed(const CardPayment &payment) { return SealedStore::isClaimed(paymentStorePath(), payment.st->creditNo); }
-std::shared_ptr<SealedStore::Claim> claim(const CardPayment &payment)
+std::shared_ptr<SealedStore::Claim> claimPayment(const CardPayment &payment)
 {
     return SealedStore::claim(paymentStorePath(), payment.st->creditNo);
 }
 
-void storePending(const CardPayment &payment)
+void storePendingPayment(const CardPayment &payment)
 {
     SealedStore::save(paymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment));
 }
@@ -44,16 +44,16 @@ void storePaidReference(const CardPayment &payment)
 {
     if (payment.st->referNo.isEmpty())
         return;
-    SealedStore::save(paidStorePath(), payment.st->referNo, payment.accnt().toDouble());
-    const auto accountsBySlip = SealedStore::versions(paidStorePath());
+    SealedStore::save(accountBySlipStorePath(), payment.st->referNo, payment.accnt().toDouble());
+    const auto accountsBySlip = SealedStore::versions(accountBySlipStorePath());
     if (accountsBySlip.size() > 500) // users no longer have such old slips, so the oldest one can be removed
-        SealedStore::remove(paidStorePath(),
+        SealedStore::remove(accountBySlipStorePath(),
                             accountsBySlip.key(*std::min_element(accountsBySlip.begin(), accountsBySlip.end())));
 }
 
 bool isPaidOnOtherAccount(const CardPayment &payment)
 {
-    const auto account = SealedStore::load(paidStorePath(), payment.st->referNo);
+    const auto account = SealedStore::load(accountBySlipStorePath(), payment.st->referNo);
     return account.isValid() && Num(account.toDouble()) != payment.accnt();
 }
 
@@ -135,11 +135,11 @@ bool CardPayments::hasPendingPayment(Num account, Money amount) const
     });
 }
 
-QString CardPayments::duplicateWarning(Num account, Money amount)
+QString CardPayments::duplicatePaymentWarning(Num account, Money amount)
 {
     QString question;
-    for (const auto &number : SealedStore::versions(unreportedStorePath()).keys()) {
-        const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unreportedStorePath(), number));
+    for (const auto &number : SealedStore::versions(unreportedPaymentStorePath()).keys()) {
+        const auto earlierPayment = toRecord<CardPayment>(SealedStore::load(unreportedPaymentStorePath(), number));
         const auto paidAmount = possibleDuplicateAmount(earlierPayment);
         if (earlierPayment.accnt() != account || (paidAmount != amount && paidAmount != -amount))
             continue;
@@ -155,11 +155,11 @@ QString CardPayments::duplicateWarning(Num account, Money amount)
 
 void CardPayments::markAsReported(const CardPayment &payment)
 {
-    SealedStore::remove(unreportedStorePath(), payment.st->creditNo);
+    SealedStore::remove(unreportedPaymentStorePath(), payment.st->creditNo);
 }
 
-void CardPayments::execute(const CardPayment &asked, const Callback<CardPayment> &done,
-                           const Callback<CardPaymentError> &failed, const CardPaymentEntry &entry)
+void CardPayments::executePayment(const CardPayment &asked, const Callback<CardPayment> &done,
+                                  const Callback<CardPaymentError> &failed, const CardPaymentEntry &entry)
 {
     if (terminal)
         return failed({Language::text("card_terminal_busy"), "XX"});
@@ -182,13 +182,13 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
 {
     for (const auto &open : pendingPayments()) {
         // The payment will be posted together with its sale, or by another process.
-        const bool isPostedElsewhere = awaitingPost.contains(open.st->creditNo) ||
+        const bool isPostedElsewhere = claimsOfUnpostedPayments.contains(open.st->creditNo) ||
                                        (!terminal && open.isSale && (isClaimed(open) || ArticleSale::hasPendingSale()));
         if (!accounts.contains(open.accnt()) || isPostedElsewhere)
             continue;
         if (terminal)
             return failed({Language::text("card_terminal_busy"), "XX"});
-        const auto claimed = claim(open);
+        const auto claimed = claimPayment(open);
         if (!claimed) { // another process is handling it; try again later, because that process may exit
             retryTimer.start(retryInterval);
             return failed({LanguageUtil::getMessage(Language::text("taking_open"), open.description()), "XX"});
@@ -196,7 +196,8 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
         const Callback<CardPayment> onSuccess{
             this, [=, this](const CardPayment &earlier) {
                 failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.description()), {}, true});
-                if (awaitingPost.remove(earlier.st->creditNo)) // its caller was going to post it with the current sale
+                if (claimsOfUnpostedPayments.remove(
+                        earlier.st->creditNo)) // its caller was going to post it with the current sale
                     postPayment(earlier, false, {});
                 else
                     notifyResolved(earlier, true);
@@ -206,7 +207,7 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
                                                        why.isPending ? failed(why)
                                                                      : ensureNonePending(accounts, proceed, failed);
                                                    }};
-        const Caller caller{onSuccess, onFailure, claimed};
+        const PaymentCallbacks caller{onSuccess, onFailure, claimed};
         return open.charged ? recordOnServer(open, true, caller) : runTerminalOperation(open, true, caller);
     }
     proceed();
@@ -223,8 +224,8 @@ bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged
     auto payment = *found;
     if (wasCharged) {
         payment.applyTerminalResult(PosSt(*payment.st));
-        storePending(payment);
-        if (const auto claimed = claim(payment)) // otherwise the payment continues when the terminal replies
+        storePendingPayment(payment);
+        if (const auto claimed = claimPayment(payment)) // otherwise the payment continues when the terminal replies
             recordOnServer(payment, true, {{}, {}, claimed});
     } else {
         finish(payment, CardPaymentError{}, {});
@@ -232,36 +233,36 @@ bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged
     return true;
 }
 
-void CardPayments::beginSale(const Callback<CardPayment> &late)
+void CardPayments::startNewSale(const Callback<CardPayment> &late)
 {
     onLateSalePayment = late;
     currentSalePayments.clear();
 }
 
-void CardPayments::start(CardPayment payment, const CardPaymentEntry &entry, Caller caller)
+void CardPayments::start(CardPayment payment, const CardPaymentEntry &entry, PaymentCallbacks caller)
 {
     if (terminal) // another payment has started while the server was checked for earlier ones
         return caller.failed({Language::text("card_terminal_busy"), "XX"});
     auto &trace = payment.st->creditNo;
-    trace = entry.mode == CardPaymentEntry::QueryStatus ? entry.st.creditNo
+    trace = entry.mode == CardPaymentEntry::QueryStatus ? entry.enteredData.creditNo
                                                         : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") +
                                                               UserManager::getWorkStationId().toString();
     // The number may already belong to another payment that isn't posted yet.
     if (SealedStore::load(paymentStorePath(), trace).isValid())
         return caller.failed({Language::text("card_known"), "XX"});
-    if (entry.mode == CardPaymentEntry::QueryStatus && !IPosMisService::of(payment.taCode))
+    if (entry.mode == CardPaymentEntry::QueryStatus && !IPosMisService::forPaymentCode(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
-    caller.claim = claim(payment);
+    caller.claim = claimPayment(payment);
     payment.user = UserManager::getUserCode();
     if (payment.isSale)
         currentSalePayments.insert(trace);
     if (entry.mode != CardPaymentEntry::Manual)
         return runTerminalOperation(payment, entry.mode == CardPaymentEntry::QueryStatus, caller);
-    auto entered = entry.st;
+    auto entered = entry.enteredData;
     entered.creditNo = trace;
     entered.amount = payment.st->amount;
     payment.applyTerminalResult(entered);
-    storePending(payment);
+    storePendingPayment(payment);
     const auto recordWithSlip = [=, this](const QString &signId) {
         auto signedPayment = payment;
         signedPayment.st->signId = signId;
@@ -280,7 +281,7 @@ void CardPayments::start(CardPayment payment, const CardPaymentEntry &entry, Cal
 bool CardPayments::sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
                                   IPosMisService::Answer answer)
 {
-    terminal = IPosMisService::of(taCode);
+    terminal = IPosMisService::forPaymentCode(taCode);
     if (!terminal)
         return false;
     const QPointer<QObject> login(UserManager::sessionContext());
@@ -292,17 +293,17 @@ bool CardPayments::sendToTerminal(const QString &taCode, const QString &operatio
             answer(outcome, result, why);
     };
     if (operation == u"retry")
-        terminal->retry(asked, answered);
+        terminal->queryOutcome(asked, answered);
     else
         terminal->operate(operation, asked, answered);
     return true;
 }
 
-void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const Caller &caller)
+void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const PaymentCallbacks &caller)
 {
     if (!isRetry)
         payment.sent = QDateTime::currentDateTime();
-    storePending(payment);
+    storePendingPayment(payment);
     const IPosMisService::Answer answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result,
                                                     QString why) mutable {
         const bool hasAmount = payment.line || (payment.hold && payment.hold->isNew());
@@ -331,10 +332,10 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
             reportedFailures.insert(reportKey);
             if (isUnreported)
                 Q_EMIT outcomeUnknown(payment, why);
-            return leavePending({why, {}, true, payment.st->creditNo}, caller);
+            return reportStillPending({why, {}, true, payment.st->creditNo}, caller);
         }
         payment.applyTerminalResult(result);
-        storePending(payment);
+        storePendingPayment(payment);
         recordOnServer(payment, isRetry, caller);
     };
     if (sendToTerminal(payment.taCode, isRetry ? "retry" : payment.operation, *payment.st, answer))
@@ -347,7 +348,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
 // Sends the result of the terminal to the hotel's server: first the reversed transaction and the pre-authorisation,
 // then the payment itself. If the user logs in to another hotel meanwhile, the payment stays stored until the next
 // login to this one.
-void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, const Caller &caller)
+void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller)
 {
     const IgnoreFailures ignoreFailures;
     auto *login = UserManager::sessionContext();
@@ -364,7 +365,7 @@ void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, cons
     const Callback<> holdPosted{login, [=, this] {
                                     auto next = payment;
                                     next.holdTold = true;
-                                    storePending(next);
+                                    storePendingPayment(next);
                                     postPayment(next, isRetry, caller);
                                 }};
     if (!payment.line && payment.hold->isNew())
@@ -389,7 +390,7 @@ void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, cons
 }
 
 // The card was already charged, so the payment has to be posted. Tries again until that succeeds.
-void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault, const Caller &caller)
+void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller)
 {
     for (const auto &sent : PendingRequest::find(fault))
         if (PendingRequest::isSafeToResend(fault))
@@ -402,12 +403,12 @@ void CardPayments::scheduleRetry(const CardPayment &payment, const Fault &fault,
     // If it is unknown whether the payment was posted, the fault's text tells the user to try again. That isn't
     // necessary here.
     const auto why = PendingRequest::isOutcomeUnknown(fault) ? QString() : faultText(fault);
-    leavePending(
+    reportStillPending(
         {LanguageUtil::getMessage(Language::text("card_not_posted"), payment.description(), why).trimmed(), {}, true},
         caller);
 }
 
-void CardPayments::leavePending(const CardPaymentError &why, const Caller &caller)
+void CardPayments::reportStillPending(const CardPaymentError &why, const PaymentCallbacks &caller)
 {
     if (caller.claim)
         caller.claim->release();
@@ -415,7 +416,7 @@ void CardPayments::leavePending(const CardPaymentError &why, const Caller &calle
     caller.failed(why);
 }
 
-void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const Caller &caller)
+void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller)
 {
     if (!payment.line)
         return finish(payment, {}, caller);
@@ -436,10 +437,10 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const C
     };
     const auto sendRequest = [=, this] {
         if (!postWithSale)
-            return Deposits::post(*payment.line, {login, posted}, failed);
-        awaitingPost.insert(payment.st->creditNo, caller.claim);
+            return Deposits::postPaymentOrCharge(*payment.line, {login, posted}, failed);
+        claimsOfUnpostedPayments.insert(payment.st->creditNo, caller.claim);
         connect(login, &QObject::destroyed, this,
-                [this, number = payment.st->creditNo] { awaitingPost.remove(number); });
+                [this, number = payment.st->creditNo] { claimsOfUnpostedPayments.remove(number); });
         postWithSale(payment);
     };
     if (isRetry && caller.done && isPaidOnOtherAccount(payment))
@@ -463,7 +464,8 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const C
     AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false, {login, sendUnlessPosted}, failed);
 }
 
-void CardPayments::finish(const CardPayment &payment, const std::optional<CardPaymentError> &why, const Caller &caller)
+void CardPayments::finish(const CardPayment &payment, const std::optional<CardPaymentError> &why,
+                          const PaymentCallbacks &caller)
 {
     const bool succeeded = !why;
     const bool isBooked = succeeded && (payment.line || !payment.undone.isEmpty());
@@ -474,12 +476,12 @@ void CardPayments::finish(const CardPayment &payment, const std::optional<CardPa
     if (isBooked) // in receivable accounts, the payment itself counts as a settlement
         storeSettlementLinks(payment, closeId);
     if (!caller.done && succeeded && possibleDuplicateAmount(payment) != Money(0))
-        SealedStore::save(unreportedStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
+        SealedStore::save(unreportedPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
                           QDateTime::currentDateTime().addDays(1));
     SealedStore::remove(paymentStorePath(), payment.st->creditNo);
     Q_EMIT finished(payment);
     if (closeId > 0)
-        reportSettlements();
+        sendSettlementNumbers();
     if (pendingCount() > 0 && !retryTimer.isActive())
         retryTimer.start(retryInterval);
     if (!caller.done)
@@ -503,17 +505,17 @@ void CardPayments::retryPending()
         return;
     if (terminal) // still in use by a payment from the previous login
         return retryTimer.start(retryInterval);
-    reportSettlements();
+    sendSettlementNumbers();
     auto openPayments = pendingPayments();
     // Payments of a sale are posted together with it. If the sale was cancelled, they are posted separately.
     const bool isSalePending = ArticleSale::hasPendingSale();
     openPayments.removeIf([&](const CardPayment &payment) {
-        return awaitingPost.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
+        return claimsOfUnpostedPayments.contains(payment.st->creditNo) || (payment.isSale && isSalePending);
     });
     if (openPayments.isEmpty())
         return isSalePending ? retryTimer.start(retryInterval) : void();
-    const auto payment = openPayments[nextPending++ % openPayments.size()];
-    const Caller noCaller{{}, {}, claim(payment)};
+    const auto payment = openPayments[nextPendingIndex++ % openPayments.size()];
+    const PaymentCallbacks noCaller{{}, {}, claimPayment(payment)};
     if (!noCaller.claim) // another process is handling it
         return retryTimer.start(retryInterval);
     payment.charged ? recordOnServer(payment, true, noCaller) : runTerminalOperation(payment, true, noCaller);
@@ -529,7 +531,7 @@ void CardPayments::linkToSettlement(const QList<Num> &accounts, Num closeId, con
         slips["closeId"] = closeId.toDouble();
         SealedStore::save(slipStorePath(), key, slips);
     }
-    reportSettlements();
+    sendSettlementNumbers();
 }
 
 void CardPayments::linkSaleToSettlement(const QList<CardPayment> &payments, Num closeId)
@@ -537,18 +539,18 @@ void CardPayments::linkSaleToSettlement(const QList<CardPayment> &payments, Num 
     for (const auto &payment : payments)
         storeSettlementLinks(payment, closeId);
     discardPayments(payments);
-    reportSettlements();
+    sendSettlementNumbers();
 }
 
 void CardPayments::discardPayments(const QList<CardPayment> &payments)
 {
     for (const auto &payment : payments) {
         SealedStore::remove(paymentStorePath(), payment.st->creditNo);
-        awaitingPost.remove(payment.st->creditNo);
+        claimsOfUnpostedPayments.remove(payment.st->creditNo);
     }
 }
 
-void CardPayments::reportSettlements()
+void CardPayments::sendSettlementNumbers()
 {
     const IgnoreFailures ignoreFailures;
     auto *login = UserManager::sessionContext();

@@ -10,10 +10,10 @@
 struct CardPaymentError
 {
     QString text;
-    QString code{};              // the terminal's return code, or "XX" for an error of this program
-    bool isPending = false;      // the payment may still succeed, so the amount due has to be fetched again
-    QString unresolvedPayment{}; // number of the payment if it is unknown whether the card was charged
-    Fault pendingRequestFault{}; // set if another payment, such as a deposit, may still reach the server
+    QString code{};                    // the terminal's return code, or "XX" for an error of this program
+    bool isPending = false;            // the payment may still succeed, so the amount due has to be fetched again
+    QString unresolvedPaymentNumber{}; // number of the payment if it is unknown whether the card was charged
+    Fault pendingRequestFault{};       // set if another payment, such as a deposit, may still reach the server
 
     // Returns a title such as "无法交易-XX" or "Card payment failed XX".
     QString titleWithCode(const QString &title) const { return title + (title.endsWith(u'-') ? "" : " ") + code; }
@@ -25,7 +25,7 @@ struct CardPaymentError
 struct CardPaymentEntry
 {
     enum Mode { AtTerminal, QueryStatus, Manual } mode = AtTerminal;
-    PosSt st{};
+    PosSt enteredData{};
     // Number of the slip that the guest has signed.
     QString slipNumber{};
 };
@@ -43,8 +43,8 @@ public:
     // Charges the card and posts the payment. Passes the payment to `done`, with the id of its account line. If it is
     // still unknown whether an earlier payment for the account has succeeded, that one is clarified first, and no card
     // is charged until then.
-    void execute(const CardPayment &payment, const Callback<CardPayment> &done,
-                 const Callback<CardPaymentError> &failed, const CardPaymentEntry &entry = {});
+    void executePayment(const CardPayment &payment, const Callback<CardPayment> &done,
+                        const Callback<CardPaymentError> &failed, const CardPaymentEntry &entry = {});
     // To be called before these accounts are paid in another way, or checked out. Earlier card payments for them may be
     // unfinished, so they are completed first. Calls `proceed` if the amount due is still the same. Calls `failed` if
     // one of these payments was posted, or may still be.
@@ -55,7 +55,7 @@ public:
     bool resolveUnknownPayment(const QString &unknown, bool wasCharged);
     // Starts a new ArticleSale. If one of its payments succeeds after the caller of executePayment() has got an error,
     // it is passed to `late`, so that it can be posted with the sale. Without `late`, it is posted separately.
-    void beginSale(const Callback<CardPayment> &late);
+    void startNewSale(const Callback<CardPayment> &late);
     // Continues with payments that aren't posted yet. Called after each login, and then by a timer.
     void retryPending();
     int pendingCount() const;
@@ -63,11 +63,11 @@ public:
     // Returns a question for the user if the guest may be about to pay twice: a card was already charged with the same
     // amount, but only after the form had shown an error or was closed. Returns an empty string if there is no such
     // payment, or if the user was already asked about it.
-    QString duplicateWarning(Num account, Money amount);
+    QString duplicatePaymentWarning(Num account, Money amount);
     // To be called if the user has seen that the payment has succeeded. duplicatePaymentWarning() no longer mentions it
     // then.
     void markAsReported(const CardPayment &payment);
-    bool isBusy() const { return terminal != nullptr; }
+    bool isTerminalBusy() const { return terminal != nullptr; }
 
     // To be called after a settlement of these accounts, or of only some of their lines. Stores the settlement's number
     // with the signed slips and the pre-authorisations of their card payments.
@@ -93,7 +93,7 @@ Q_SIGNALS:
     void postingRejected(const CardPayment &payment, const QString &why);
 
 private:
-    struct Caller
+    struct PaymentCallbacks
     {
         Callback<CardPayment> done;
         Callback<CardPaymentError> failed;
@@ -101,26 +101,26 @@ private:
         std::shared_ptr<SealedStore::Claim> claim{};
     };
     CardPayments();
-    void start(CardPayment payment, const CardPaymentEntry &entry, Caller caller);
+    void start(CardPayment payment, const CardPaymentEntry &entry, PaymentCallbacks caller);
     bool sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
                         IPosMisService::Answer answer);
-    void runTerminalOperation(CardPayment payment, bool isRetry, const Caller &caller);
-    void recordOnServer(const CardPayment &payment, bool isRetry, const Caller &caller);
-    void postPayment(const CardPayment &payment, bool isRetry, const Caller &caller);
-    void scheduleRetry(const CardPayment &payment, const Fault &fault, const Caller &caller);
-    void leavePending(const CardPaymentError &why, const Caller &caller);
-    void finish(const CardPayment &payment, const std::optional<CardPaymentError> &why, const Caller &caller);
+    void runTerminalOperation(CardPayment payment, bool isRetry, const PaymentCallbacks &caller);
+    void recordOnServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
+    void postPayment(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
+    void scheduleRetry(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller);
+    void reportStillPending(const CardPaymentError &why, const PaymentCallbacks &caller);
+    void finish(const CardPayment &payment, const std::optional<CardPaymentError> &why, const PaymentCallbacks &caller);
     void notifyResolved(const CardPayment &payment, bool isPosted);
-    void reportSettlements();
+    void sendSettlementNumbers();
 
     std::unique_ptr<IPosMisService> terminal; // set while an operation is in progress
     // Payments that were passed to their callers, which post them together with a sale.
-    QHash<QString, std::shared_ptr<SealedStore::Claim>> awaitingPost;
+    QHash<QString, std::shared_ptr<SealedStore::Claim>> claimsOfUnpostedPayments;
     QSet<QString> currentSalePayments; // their numbers
     Callback<CardPayment> onLateSalePayment;
     // Errors that were already shown. Each text contains the payment's number and the user, because each user is
     // notified once.
     QSet<QString> reportedFailures;
-    int nextPending = 0; // index of the payment that is retried next, so that all of them get their turn
+    int nextPendingIndex = 0; // index of the payment that is retried next, so that all of them get their turn
     QTimer retryTimer;
 };

@@ -6,27 +6,27 @@
 
 RECORDS(SignRequisitions, FuiouCheckBill)
 
-CardReversal CardReversal::of(const QVariantList &transactions)
+CardReversal CardReversal::fromTransactions(const QVariantList &transactions)
 {
     CardReversal reversal;
     for (const auto &row : transactions) {
         const auto type = value(row, "type").toString();
         const bool payment = type == u'A', preAuth = type == u"C";
-        reversal.payments += payment;
-        reversal.preAuths += preAuth;
+        reversal.paymentCount += payment;
+        reversal.preAuthCount += preAuth;
         reversal.needsManualReversal |= type == u'Z';
         reversal.hasIrreversiblePayment |= payment && value(row, "channel").toString() == u'D';
         if (payment || preAuth)
-            reversal.rows += row;
+            reversal.transactionsToReverse += row;
     }
     return reversal;
 }
 
 QString CardReversal::confirmationText() const
 {
-    if (payments && preAuths)
-        return LanguageUtil::getMessage(Language::text("revoCheck_info3"), payments, preAuths);
-    if (payments)
-        return LanguageUtil::getMessage(Language::text("revoCheck_info1"), payments);
-    return preAuths ? LanguageUtil::getMessage(Language::text("revoCheck_info2"), preAuths) : QString();
+    if (paymentCount && preAuthCount)
+        return LanguageUtil::getMessage(Language::text("revoCheck_info3"), paymentCount, preAuthCount);
+    if (paymentCount)
+        return LanguageUtil::getMessage(Language::text("revoCheck_info1"), paymentCount);
+    return preAuthCount ? LanguageUtil::getMessage(Language::text("revoCheck_info2"), preAuthCount) : QString();
 }

@@ -28,12 +28,12 @@ struct FuiouCheckBill : OperationInfo
 // reversed at a terminal.
 struct CardReversal
 {
-    QVariantList rows; // to be reversed at the terminal, one after the other
-    int payments = 0, preAuths = 0;
+    QVariantList transactionsToReverse; // to be reversed at the terminal, one after the other
+    int paymentCount = 0, preAuthCount = 0;
     bool needsManualReversal = false;    // the user has to reverse some of the payments without this program
     bool hasIrreversiblePayment = false; // one of the payments can't be reversed in this program
     // Returns the question that the user has to confirm first. Empty if there is nothing to reverse at a terminal.
     QString confirmationText() const;
 
-    static CardReversal of(const QVariantList &transactions);
+    static CardReversal fromTransactions(const QVariantList &transactions);
 };

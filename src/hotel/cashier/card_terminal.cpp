@@ -47,7 +47,7 @@ public:
         if (!channel.send({name, fields}, [this] { isDelivered = true; }))
             finish(isDelivered ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
     }
-    void retry(const PosSt &asked, const Answer &answer) override { operate("retry", asked, answer); }
+    void queryOutcome(const PosSt &asked, const Answer &answer) override { operate("retry", asked, answer); }
 
 private:
     void handleReply(const DeviceReply &reply)
@@ -88,7 +88,7 @@ private:
 
 } // namespace
 
-std::unique_ptr<IPosMisService> IPosMisService::of(const QString &taCode)
+std::unique_ptr<IPosMisService> IPosMisService::forPaymentCode(const QString &taCode)
 {
     if (PosUtil::posType(taCode) == PosUtil::HSMIS)
         return std::make_unique<GatewayTerminal>(IntSocketUtil::POS301);

@@ -31,11 +31,11 @@ public:
     // "creditCardAuthorizationFinish" charges a reserved amount, and "creditCardAuthorizationFinishCancel" refunds it.
     // "saveSignRequisitions" stores the signed slip of a payment that the user has entered by hand.
     virtual void operate(const QString &operation, const PosSt &asked, const Answer &answer) = 0;
-    virtual void retry(const PosSt &asked, const Answer &answer) = 0;
+    virtual void queryOutcome(const PosSt &asked, const Answer &answer) = 0;
 
     // Returns the driver for the terminal that is configured for the payment code. Returns null if there is none, or if
     // this program doesn't support it.
-    static std::unique_ptr<IPosMisService> of(const QString &taCode);
+    static std::unique_ptr<IPosMisService> forPaymentCode(const QString &taCode);
     // Timeout of operate(). The guest has three minutes to insert the card and to enter the PIN.
     static inline std::chrono::milliseconds operationTimeout{200000};
     // Timeout of queryOutcome(), which is shorter because the guest has nothing to do.

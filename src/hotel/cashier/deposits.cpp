@@ -207,17 +207,17 @@ Accredit Deposits::toHold(const FMasterDto &stay, const Payment &payment)
     held.cardNo = payment.memberCard.isEmpty() ? payment.cardNo : payment.memberCard;
     held.authNo = payment.memberCard.isEmpty() ? payment.authNo : QString("");
     held.curExchgNo = StringUtils::nullToEmpty(payment.taNo);
-    held.createDatetime = held.expiryDate = payment.begun; // the form doesn't ask for the card's expiry date
+    held.createDatetime = held.expiryDate = payment.entryStartedAt; // the form doesn't ask for the card's expiry date
     held.amount = payment.amount;
     held.remark = StringUtils::nullToEmpty(payment.remark);
     return held;
 }
 
-void Deposits::post(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
-                    const QString &phoneCode, const QList<Num> &settled)
+void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
+                                   const QString &phoneCode, const QList<Num> &settled)
 {
     if (line.isReceivable())
-        return ReceivableChanges::post(ReceivableChanges::toEntry(line), phoneCode, posted, failed);
+        return ReceivableChanges::postEntry(ReceivableChanges::createEntry(line), phoneCode, posted, failed);
     auto *login = UserManager::sessionContext();
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         const auto assignNumber = [=, line = line](Num id) mutable {
@@ -321,7 +321,7 @@ void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accre
         failed);
 }
 
-bool Deposits::isLastPosted(Num account)
+bool Deposits::isLastPaymentPosted(Num account)
 {
     const auto sent = PendingRequest::find(paymentSubject(account));
     return sent && sent->isProcessed();

@@ -16,11 +16,11 @@ struct Payment
     CodeTransaction code;
     Money amount;
     QString cardNo, authNo, bank, remark;
-    QString taNo;    // number of the paper voucher
-    QDateTime begun; // time of the entry; distinguishes payments of the same amount
+    QString taNo;             // number of the paper voucher
+    QDateTime entryStartedAt; // time of the entry; distinguishes payments of the same amount
     QString memberCard;
     Num memberCardId;
-    QString payer; // number of the company's account that the amount is charged to, if any
+    QString payerAccountNumber; // number of the company's account that the amount is charged to, if any
 };
 
 // Whether the server generates the voucher numbers for payments with this code.
@@ -39,8 +39,8 @@ Accredit toHold(const FMasterDto &stay, const Payment &payment);
 // Posts a payment or a charge to the account in `line`, and passes the id of the new account line. `phoneCode` is the
 // payment code that was scanned from the guest's phone: the server uses it to collect the payment. `settled` are the
 // ids of the account lines that the payment is for, if the guest only pays some of them.
-void post(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
-          const QString &phoneCode = {}, const QList<Num> &settled = {});
+void postPaymentOrCharge(const Account &line, const Callback<Num> &posted, const Callback<Fault> &failed,
+                         const QString &phoneCode = {}, const QList<Num> &settled = {});
 // To be called before the user pays for the `chosen` account lines. `open` are all lines that aren't settled. Finds
 // earlier payments for the chosen lines that the server has posted although its reply got lost, and returns their ids.
 // Each payment is returned only once.
@@ -60,6 +60,6 @@ void fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &lis
 // pending. Otherwise calls `failed`, because a payment whose reply got lost may have changed the amount due.
 void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
 // Whether the last payment or charge that was sent for this account is known to be posted. Doesn't query the server.
-bool isLastPosted(Num account);
+bool isLastPaymentPosted(Num account);
 
 } // namespace Deposits

@@ -9,8 +9,8 @@
 
 namespace {
 
-QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
-Num number(const QVariant &row, const char *field) { return value(row, field).toDouble(); }
+QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
+Num fieldNumber(const QVariant &row, const char *field) { return value(row, field).toDouble(); }
 
 using Texts = QHash<QString, const char *>;
 QString localizedText(const Texts &texts, const QString &code)
@@ -26,13 +26,13 @@ void checkRefund(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &f
                  const Remote<QVariantMap(HotelIds, Num)> &check, const Callback<QString> &answered,
                  const Callback<Fault> &failed)
 {
-    const HotelIds hotel(number(row, "hotelGroupId"), number(row, "hotelId"));
+    const HotelIds hotel(fieldNumber(row, "hotelGroupId"), fieldNumber(row, "hotelId"));
     const Callback<QVariantMap> checked{UserManager::sessionContext(), [answered](const QVariantMap &result) {
                                             answered(result.isEmpty() ? Language::text("scan_log_no_answer")
                                                      : result["status"] == "SUCCESS" ? QString()
                                                                                      : result["errorInfo"].toString());
                                         }};
-    find(Ids(hotel.group, hotel.hotel), text(row, "hotelOutId"),
+    find(Ids(hotel.group, hotel.hotel), fieldText(row, "hotelOutId"),
          {UserManager::sessionContext(),
           [=, &check](const QList<Line> &lines) {
               if (lines.isEmpty())
@@ -56,7 +56,7 @@ QString ScanLog::channelText(const QVariant &row)
 {
     static const Texts texts{
         {"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}};
-    return localizedText(texts, text(row, "scanChannel"));
+    return localizedText(texts, fieldText(row, "scanChannel"));
 }
 
 QString ScanLog::statusText(const QVariant &row)
@@ -66,8 +66,8 @@ QString ScanLog::statusText(const QVariant &row)
                              {"WAIT", "scan_log_paying"},          {"USERPAYING", "scan_log_waiting"},
                              {"INIT", "scan_log_begun"},           {"FAIL", "scan_log_failed"},
                              {"FAIL FREEZE", "scan_log_not_held"}, {"FAIL UNFREEZE", "scan_log_not_released"}};
-    const auto status = text(row, "status");
-    const auto special = localizedText(texts, status + u' ' + text(row, "logType"));
+    const auto status = fieldText(row, "status");
+    const auto special = localizedText(texts, status + u' ' + fieldText(row, "logType"));
     return special.isEmpty() ? localizedText(texts, status) : special;
 }
 
@@ -77,13 +77,13 @@ QString ScanLog::kindText(const QVariant &row)
         {"SUCCESS", "scan_log_paid"},           {"NOT_IN_PMS", "scan_log_not_posted"},
         {"REFUND", "scan_log_refund"},          {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
         {"FREEZE", "scan_log_hold_not_posted"}, {"UNFREEZE", "scan_log_release_not_posted"}};
-    return localizedText(texts, text(row, "logType"));
+    return localizedText(texts, fieldText(row, "logType"));
 }
 
 QString ScanLog::accountText(const QVariant &row)
 {
     static const Texts texts{{"FO", "scan_log_desk"}, {"AR", "scan_log_receivable"}};
-    return localizedText(texts, text(row, "accntType"));
+    return localizedText(texts, fieldText(row, "accntType"));
 }
 
 QString ScanLog::requiredPermission(const QVariant &row)
@@ -92,26 +92,26 @@ QString ScanLog::requiredPermission(const QVariant &row)
                                                 {"REFUND_NOT_IN_PMS", "act!scanpay!refundcheck"},
                                                 {"FREEZE", "act!accredit!check"},
                                                 {"UNFREEZE", "act!accredit!check"}};
-    return rights.value(text(row, "logType"));
+    return rights.value(fieldText(row, "logType"));
 }
 
-QString ScanLog::repairResultText(const QVariant &row, const QVariantList &listed)
+QString ScanLog::postingResultText(const QVariant &row, const QVariantList &listed)
 {
     const bool isStillListed = std::any_of(listed.begin(), listed.end(), [&](const QVariant &other) {
-        return text(other, "hotelOutId") == text(row, "hotelOutId");
+        return fieldText(other, "hotelOutId") == fieldText(row, "hotelOutId");
     });
-    const auto *done = text(row, "logType") == u"NOT_IN_PMS" ? "scan_log_posted" : "scan_log_mended";
+    const auto *done = fieldText(row, "logType") == u"NOT_IN_PMS" ? "scan_log_posted" : "scan_log_mended";
     return Language::text(isStillListed ? "scan_log_still_there" : done);
 }
 
-void ScanLog::repair(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed)
+void ScanLog::postMissingPayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed)
 {
-    const auto kind = text(row, "logType");
-    const bool isGuestAccount = text(row, "accntType") == u"FO";
+    const auto kind = fieldText(row, "logType");
+    const bool isGuestAccount = fieldText(row, "accntType") == u"FO";
     if (kind == u"NOT_IN_PMS") {
         const auto &post = isGuestAccount ? AccountFacadeService::getLastScan : ArAccountFacade::getLastScan;
         const Callback<QVariant> posted{UserManager::sessionContext(), [answered](const QVariant &) { answered({}); }};
-        post({}, number(row, "masterId"), posted, failed);
+        post({}, fieldNumber(row, "masterId"), posted, failed);
     } else if (kind == u"REFUND_NOT_IN_PMS") {
         if (isGuestAccount)
             checkRefund(row, AccountFacadeService::findAccountByHotelOutId, AccountFacadeService::scanPayRefundCheck,
@@ -121,8 +121,8 @@ void ScanLog::repair(const QVariant &row, const Callback<QString> &answered, con
                         failed);
     } else {
         AccreditFacadeService::checkAlipayAccredit(
-            HotelIds(number(row, "hotelGroupId"), number(row, "hotelId")), number(row, "masterId").toString(),
-            text(row, "hotelOutId"), kind,
+            HotelIds(fieldNumber(row, "hotelGroupId"), fieldNumber(row, "hotelId")),
+            fieldNumber(row, "masterId").toString(), fieldText(row, "hotelOutId"), kind,
             {UserManager::sessionContext(),
              [answered](const QString &result) { answered(result == u"SUCCESS" ? QString() : result); }},
             failed);

@@ -23,9 +23,9 @@ QString accountText(const QVariant &row);
 QString requiredPermission(const QVariant &row);
 // Makes the server post the missing payment or refund. Passes an error text. If it is empty, fetch the log again and
 // call postingResultText().
-void repair(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
+void postMissingPayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed);
 // Returns a message about the result of postMissingPayment(). `listed` is the log after the repair: if it still
 // contains the row, the payment wasn't posted.
-QString repairResultText(const QVariant &row, const QVariantList &listed);
+QString postingResultText(const QVariant &row, const QVariantList &listed);
 
 } // namespace ScanLog

@@ -16,7 +16,7 @@ CodeCms CodeCms::createDefault()
     return code;
 }
 
-CodeCms CodeCms::exampleOfAll()
+CodeCms CodeCms::criteriaMatchingAll()
 {
     CodeCms code;
     code.listOrder = Num();

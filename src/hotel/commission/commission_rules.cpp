@@ -25,7 +25,7 @@ const QList<CommissionTransition> &CommissionTransition::all()
 bool CommissionTransition::isAllowed(const QString &from, const QString &to)
 {
     return (from == New && to == New) || std::ranges::any_of(all(), [&](const CommissionTransition &step) {
-               return step.appliesTo(from) && step.to == to;
+               return step.isAvailableInState(from) && step.newState == to;
            });
 }
 
@@ -49,10 +49,10 @@ static void requireUnchanged(const QList<CmsList> &records, const Callback<> &un
                                                    {UserManager::sessionContext(), compareWithServerRecords}, failed);
 }
 
-void CommissionTransition::apply(const QList<CmsList> &records, const Callback<> &done,
-                                 const Callback<Fault> &failed) const
+void CommissionTransition::applyToRecords(const QList<CmsList> &records, const Callback<> &done,
+                                          const Callback<Fault> &failed) const
 {
-    const auto saveWithNewState = [=, to = to] {
+    const auto saveWithNewState = [=, to = newState] {
         auto changedRecords = records;
         for (auto &record : changedRecords)
             record.sta = to;
@@ -64,7 +64,8 @@ void CommissionTransition::apply(const QList<CmsList> &records, const Callback<>
     requireUnchanged(records, {UserManager::sessionContext(), saveWithNewState}, failed);
 }
 
-std::optional<CodeCmsDetail> CommissionRule::ruleFor(const QList<CodeCmsDetail> &rules, const QString &rmtype)
+std::optional<CodeCmsDetail> CommissionRule::findRuleForRoomType(const QList<CodeCmsDetail> &rules,
+                                                                 const QString &rmtype)
 {
     for (const auto &rule : rules)
         if (!rule.isNew() && rule.rmtype == rmtype && rule.isHalt != u"T")
@@ -72,15 +73,15 @@ std::optional<CodeCmsDetail> CommissionRule::ruleFor(const QList<CodeCmsDetail> 
     return {};
 }
 
-static double nightsOf(const CmsList &record)
+static double countNights(const CmsList &record)
 {
     return record.nights > Money(0) ? record.nights.toDouble() : double(record.arr.date().daysTo(record.dep.date()));
 }
 
 // A stay without a night counts as one night if the rule allows it.
-static double nightsOf(const CodeCmsDetail &rule, const CmsList &record)
+static double countNights(const CodeCmsDetail &rule, const CmsList &record)
 {
-    if (const auto nights = nightsOf(record); nights > 0)
+    if (const auto nights = countNights(record); nights > 0)
         return nights;
     const bool isHalfDay = record.arr.secsTo(record.dep) <= 6 * 60 * 60;
     return rule.dayuseMode.mid(isHalfDay, 1) == u"T";
@@ -88,7 +89,7 @@ static double nightsOf(const CodeCmsDetail &rule, const CmsList &record)
 
 static double countNightsOrStays(const CodeCmsDetail &rule, const CmsList &record)
 {
-    const auto nights = nightsOf(rule, record);
+    const auto nights = countNights(rule, record);
     return rule.inhseMode == CommissionRule::PerStay ? qMin(nights, 1.) : nights;
 }
 
@@ -138,7 +139,7 @@ void CommissionRule::findEarlierCommissions(const CodeCmsDetail &rule, const Cms
         CmsCoodeFacadeService::listCmsList(searchCriteria, begin.startOfDay(), end.startOfDay(), 0, 10000000,
                                            {login, keepOthers});
     };
-    CmsCoodeFacadeService::listCodeCms(CodeCms::exampleOfAll(), {login, findInPeriod});
+    CmsCoodeFacadeService::listCodeCms(CodeCms::criteriaMatchingAll(), {login, findInPeriod});
 }
 
 CommissionRule::Calculation CommissionRule::calculate(const CodeCmsDetail &rule, const CmsList &record,
@@ -297,7 +298,7 @@ std::optional<CmsPay> createCommissionPayment(const QList<CmsList> &records)
     for (const auto &record : records) {
         if (record.belongId != records[0].belongId)
             return {};
-        payment.nights += nightsOf(record);
+        payment.nights += countNights(record);
         payment.amount += record.amount;
         if (!payment.dateBegin.isValid() || record.arr < payment.dateBegin)
             payment.dateBegin = record.arr;

@@ -15,8 +15,8 @@ inline constexpr QLatin1String New{"I"}, Audited{"A"}, Paid{"O"}, Cancelled{"X"}
 struct CommissionTransition
 {
     const char *caption, *icon;
-    const char *from; // the states in which the command is available, one letter each
-    QLatin1String to;
+    const char *allowedStates; // the states in which the command is available, one letter each
+    QLatin1String newState;
     const char *permission;
     const char *question = nullptr;
 
@@ -25,9 +25,12 @@ struct CommissionTransition
     // state.
     static bool isAllowed(const QString &from, const QString &to);
 
-    bool appliesTo(const QString &sta) const { return !sta.isEmpty() && QLatin1String(from).contains(sta); }
+    bool isAvailableInState(const QString &sta) const
+    {
+        return !sta.isEmpty() && QLatin1String(allowedStates).contains(sta);
+    }
     // Saves the records with the new state. Fails if a colleague has changed one of them since it was shown.
-    void apply(const QList<CmsList> &records, const Callback<> &done, const Callback<Fault> &failed) const;
+    void applyToRecords(const QList<CmsList> &records, const Callback<> &done, const Callback<Fault> &failed) const;
 };
 
 namespace CommissionRule {
@@ -39,7 +42,7 @@ inline constexpr QLatin1String PerNight{"0"}, PerStay{"1"}, PerNightByPrice{"2"}
 // the difference between the room price and a base price.
 inline constexpr QLatin1String Percentage{"0"}, FixedAmount{"1"}, AboveBasePrice{"2"};
 
-std::optional<CodeCmsDetail> ruleFor(const QList<CodeCmsDetail> &rules, const QString &rmtype);
+std::optional<CodeCmsDetail> findRuleForRoomType(const QList<CodeCmsDetail> &rules, const QString &rmtype);
 
 // Returns the first and the last day of the month, quarter or year that contains `day`, depending on the code. Returns
 // the whole validity of the code if it has no such period.

@@ -40,7 +40,7 @@ CompanyProfileDto CompanyProfileRules::createDefault()
     return company;
 }
 
-bool CompanyProfileRules::startsInPast(const CompanyProfileDto &company)
+bool CompanyProfileRules::isNewContractInPast(const CompanyProfileDto &company)
 {
     const auto begin = company.companyType.validBegin.date();
     return company.isNew() && begin.isValid() && begin < DateUtils::bizDate.value().date();
@@ -56,7 +56,7 @@ QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVari
     return found;
 }
 
-QVariantList CompanyProfileRules::marketCodes(const QString &category)
+QVariantList CompanyProfileRules::marketCodesOfCategory(const QString &category)
 {
     const auto *kind = findCategory(category);
     return toVariantRows(MivoUtil::filterCompanyMarketLink(kind ? kind->market : QString()));

@@ -7,13 +7,13 @@ namespace CompanyProfileRules {
 // Returns a new company with a contract that is valid for a year from the current business date.
 CompanyProfileDto createDefault();
 // Whether this is a new company whose contract begins before the current business date.
-bool startsInPast(const CompanyProfileDto &company);
+bool isNewContractInPast(const CompanyProfileDto &company);
 
 // Returns those of the rate codes in `rows` that are meant for this category of companies. Returns all of them if the
 // category is unknown.
 QVariantList rateCodes(const QString &category, const QVariantList &rows);
 // Returns the market codes for guests of this category of companies.
-QVariantList marketCodes(const QString &category);
+QVariantList marketCodesOfCategory(const QString &category);
 
 // Returns an SQL condition for the stays of this company's guests. Depending on its category, a stay refers to it as
 // company, travel agent or booking centre.

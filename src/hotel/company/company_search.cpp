@@ -9,7 +9,8 @@
 #include "local/options.h"
 #include "remote/call_context.h"
 
-QString MivoUtil::companyCondition(const QString &kinds, const QString &searchText, bool isGroupSearch, bool isSoldTo)
+QString MivoUtil::companySearchCondition(const QString &kinds, const QString &searchText, bool isGroupSearch,
+                                         bool isSoldTo)
 {
     QStringList conditions;
     if (!kinds.isEmpty())

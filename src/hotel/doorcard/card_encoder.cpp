@@ -5,13 +5,13 @@
 
 void CardEncoder::setBusy(bool on)
 {
-    busy = on;
+    isCommandPending = on;
     Q_EMIT busyChanged();
 }
 
-void CardEncoder::send(const DeviceCommand &command, EncoderLink link, ReplyHandler answered, ReplyHandler late)
+void CardEncoder::sendCommand(const DeviceCommand &command, EncoderLink link, ReplyHandler answered, ReplyHandler late)
 {
-    if (busy) {
+    if (isCommandPending) {
         answered(EncoderReply::noReply(Language::text("encoder_busy")));
         return;
     }

@@ -13,15 +13,15 @@ public:
     using QObject::QObject;
 
     // Set if this program connects to the encoder directly; unset if it uses the device gateway.
-    std::optional<IntSocketUtil::Address> directAddress;
+    std::optional<IntSocketUtil::HostAndPort> directAddress;
     EncoderLink link() const { return directAddress ? EncoderLink::Direct : EncoderLink::Gateway; }
 
     // Calls `answered` exactly once: with the reply, or with an error if there is none before the timeout. If a reply
     // arrives after the timeout, it is passed to `late`, because the card may have been written after all.
     using ReplyHandler = std::function<void(const EncoderReply &)>;
-    void send(const DeviceCommand &command, EncoderLink link, ReplyHandler answered, ReplyHandler late = {});
+    void sendCommand(const DeviceCommand &command, EncoderLink link, ReplyHandler answered, ReplyHandler late = {});
 
-    bool isBusy() const { return busy; }
+    bool isBusy() const { return isCommandPending; }
 
     static inline std::chrono::milliseconds replyTimeout{30000};
 
@@ -31,5 +31,5 @@ Q_SIGNALS:
 private:
     void setBusy(bool on);
 
-    bool busy = false;
+    bool isCommandPending = false;
 };

@@ -132,11 +132,11 @@ void DoorCardManager::readCard(const Callback<DoorCardHolder> &found)
     const auto token = beginOperation();
     if (!token)
         return;
-    encoder.send(command("20"), encoder.link(), [=, this](const EncoderReply &reply) {
+    encoder.sendCommand(createEncoderCommand("20"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!found) // the window that has called this function was closed
             return;
         if (!reply.isDone)
-            return reply.reason.isEmpty() ? void() : showMessage(reply.reason, "read_doorcard_failed");
+            return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "read_doorcard_failed");
         findHolder(
             reply,
             [=](const DoorCardHolder &owner) {
@@ -159,9 +159,9 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
         return;
     if (encoder.directAddress)
         return cancelOnDirectEncoder(token);
-    encoder.send(command("30"), encoder.link(), [=, this](const EncoderReply &reply) {
+    encoder.sendCommand(createEncoderCommand("30"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.isDone)
-            return reply.reason.isEmpty() ? void() : showMessage(reply.reason, "logout_card_failed");
+            return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "logout_card_failed");
         if (rules.cancelsForSelectedGuest && selected->num.orZero() <= 0)
             return showMessage("door_card_cancelled_unknown", "logout_card_success");
         if (rules.cancelsForSelectedGuest)
@@ -186,23 +186,23 @@ void DoorCardManager::cancelCard(const std::optional<DoorcardMakeDto> &selected)
 void DoorCardManager::cancelOnDirectEncoder(const OperationToken &token)
 {
     const auto sendCancellation = [=, this](const std::optional<DoorcardMap> &lock) {
-        DoorCardJob card;
+        DoorCardData card;
         if (lock) {
             card.rmno = lock->rmno;
             card.lockNo = lock->lockNo;
         }
-        encoder.send(command("30", card), encoder.link(), [=, this](const EncoderReply &reply) {
+        encoder.sendCommand(createEncoderCommand("30", card), encoder.link(), [=, this](const EncoderReply &reply) {
             if (reply.isDone)
                 handleDirectCancellation(reply, card.rmno, token);
-            else if (!reply.reason.isEmpty())
-                showMessage(reply.reason, "logout_card_failed");
+            else if (!reply.errorText.isEmpty())
+                showMessage(reply.errorText, "logout_card_failed");
         });
     };
     const Callback<std::optional<DoorcardMap>> found{this, sendCancellation};
     const Callback<Fault> unknown{this, [sendCancellation](const Fault &) { sendCancellation({}); }};
-    encoder.send(command("20"), encoder.link(), [=, this](const EncoderReply &reply) {
+    encoder.sendCommand(createEncoderCommand("20"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
-            return reply.reason.isEmpty() ? void() : showMessage(reply.reason, "logout_card_failed");
+            return reply.errorText.isEmpty() ? void() : showMessage(reply.errorText, "logout_card_failed");
         if (!reply.isDone)
             return sendCancellation({});
         if (!reply.lockNo.isEmpty())

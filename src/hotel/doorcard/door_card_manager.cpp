@@ -51,7 +51,7 @@ DoorCardManager *DoorCardManager::instance()
     return manager;
 }
 
-void DoorCardManager::prepare(const Callback<> &ready, const Callback<> &refused)
+void DoorCardManager::loadSettingsAndFindEncoder(const Callback<> &ready, const Callback<> &refused)
 {
     rules = DoorCardRules::load();
     if (!rules.usesDirectEncoder) {
@@ -70,7 +70,7 @@ void DoorCardManager::prepare(const Callback<> &ready, const Callback<> &refused
                               encoderName = device.descript;
                               // The server returns the address of the encoder, but not its port, which is a setting of
                               // this workstation.
-                              const auto port = IntSocketUtil::address(IntSocketUtil::DOORCARD).port;
+                              const auto port = IntSocketUtil::gatewayAddress(IntSocketUtil::DOORCARD).port;
                               encoder.directAddress = {device.ip, port};
                               ready();
                           }});
@@ -87,7 +87,7 @@ DoorCardManager::OperationToken DoorCardManager::beginOperation()
     return token;
 }
 
-DeviceCommand DoorCardManager::command(const QString &operation, const DoorCardJob &card) const
+DeviceCommand DoorCardManager::createEncoderCommand(const QString &operation, const DoorCardData &card) const
 {
     return encoder.directAddress ? IntSocketUtil::directDoorCard(operation, card)
                                  : IntSocketUtil::doorCard(operation, card);
@@ -102,12 +102,12 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
     batch->rules = rules;
     batch->options = options;
     batch->operationToken = token;
-    const int limit = options.isCounted ? rules.limit(options.isForStay) : 0;
+    const int limit = options.increasesCardCount ? rules.maxCardsPerGuest(options.isGuestCheckedIn) : 0;
     const auto exceedsLimit = [limit](const DoorcardMakeDto &row) {
         return row.selected && hasReachedLimit(row, limit);
     };
     if (std::none_of(rows.begin(), rows.end(), exceedsLimit)) {
-        batch->cards = selectedCards(rows, options.onePerPerson);
+        batch->cards = selectedCards(rows, options.makesCardForEachGuest);
         return startNextCard(batch);
     }
     promptUser({text("overstep_card_count"), Language::infoAlert(), text("go_on_do"), {}, text("cancelLabel")},
@@ -120,7 +120,7 @@ void DoorCardManager::makeCards(const QList<DoorcardMakeDto> &rows, const MakeOp
                            row.selected = false;
                            Q_EMIT cardCountChangedBy(row, 0);
                        }
-                   batch->cards = selectedCards(remainingRows, batch->options.onePerPerson);
+                   batch->cards = selectedCards(remainingRows, batch->options.makesCardForEachGuest);
                    startNextCard(batch);
                });
 }
@@ -129,14 +129,14 @@ void DoorCardManager::startNextCard(const BatchPtr &batch)
 {
     if (batch->cards.isEmpty())
         return showMessage("no_card_room_no", "write_card_error");
-    batch->card = batch->cards[batch->index];
+    batch->card = batch->cards[batch->currentCardIndex];
     batch->isWritten = std::make_shared<bool>(false);
     checkStay(batch);
 }
 
 void DoorCardManager::checkStay(const BatchPtr &batch)
 {
-    if (batch->card.id.orZero() == 0 || !(batch->rules.requiresCheckIn || batch->options.isForStay))
+    if (batch->card.id.orZero() == 0 || !(batch->rules.requiresCheckIn || batch->options.isGuestCheckedIn))
         return checkCardOnEncoder(batch);
     MasterFacadeService::findMasterBaseByMasterBaseId(
         batch->card.id.toString(),
@@ -145,7 +145,7 @@ void DoorCardManager::checkStay(const BatchPtr &batch)
              const auto &card = batch->card;
              if (batch->rules.requiresCheckIn && !(stay && allowedStates.contains(stay->sta)))
                  return showMessage("door_card_not_in_house", "write_card_error");
-             if (!batch->options.isForStay || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
+             if (!batch->options.isGuestCheckedIn || !stay || stay->rmno.isEmpty() || stay->rmno == card.rmno)
                  return checkCardOnEncoder(batch);
              // A colleague has moved the guest to another room since the list was loaded.
              showMessage(LanguageUtil::getMessage(text("stay_moved"), card.name, stay->rmno), "write_card_error");
@@ -156,9 +156,9 @@ void DoorCardManager::checkStay(const BatchPtr &batch)
 // Checks the card that lies on the encoder. If it is still valid for another guest, it must not be overwritten.
 void DoorCardManager::checkCardOnEncoder(const BatchPtr &batch)
 {
-    if (!encoder.directAddress || !batch->options.isCounted)
+    if (!encoder.directAddress || !batch->options.increasesCardCount)
         return findLock(batch);
-    encoder.send(command("20"), encoder.link(), [=, this](const EncoderReply &reply) {
+    encoder.sendCommand(createEncoderCommand("20"), encoder.link(), [=, this](const EncoderReply &reply) {
         if (!reply.hasReply)
             return handleWriteFailure(batch, reply);
         if ((reply.physicalNo + reply.uniqueFlag).isEmpty())
@@ -255,25 +255,25 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
 {
     const auto &card = batch->card;
     const auto &lock = batch->lock;
-    const DoorCardJob job{.rmno = card.rmno,
-                          .lockNo = lock.lockNo,
-                          .cardType = card.cardType ? "true" : "false",
-                          .arr = card.arr,
-                          .dep = card.dep,
-                          .name = card.name,
-                          .lotno = batch->lotNumber,
-                          .building = lock.building,
-                          .floor = lock.floor,
-                          .accnt = QString::number(card.id.toId()),
-                          .vyRsvNo = batch->bookingNumber,
-                          .extFlag = lock.extFlag};
-    encoder.send(
-        command(batch->rules.reportsOverwrittenCard ? "40" : "10", job), encoder.link(),
+    const DoorCardData job{.rmno = card.rmno,
+                           .lockNo = lock.lockNo,
+                           .cardType = card.cardType ? "true" : "false",
+                           .arr = card.arr,
+                           .dep = card.dep,
+                           .name = card.name,
+                           .lotno = batch->lotNumber,
+                           .building = lock.building,
+                           .floor = lock.floor,
+                           .accnt = QString::number(card.id.toId()),
+                           .vyRsvNo = batch->bookingNumber,
+                           .extFlag = lock.extFlag};
+    encoder.sendCommand(
+        createEncoderCommand(batch->rules.reportsOverwrittenCard ? "40" : "10", job), encoder.link(),
         [=, this](const EncoderReply &reply) {
             if (!reply.isDone)
                 return handleWriteFailure(batch, reply);
             auto job = Job(*batch);
-            job.options.isCounted = job.options.isCounted && !std::exchange(*job.isWritten, true);
+            job.options.increasesCardCount = job.options.increasesCardCount && !std::exchange(*job.isWritten, true);
             handleWrittenCard(job, reply, [=, this] { continueBatch(batch, reply); });
         },
         [this, job = Job(*batch)](const EncoderReply &reply) {
@@ -286,15 +286,16 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
 
 void DoorCardManager::handleWriteFailure(const BatchPtr &batch, const EncoderReply &reply)
 {
-    if (reply.reason.isEmpty())
+    if (reply.errorText.isEmpty())
         return;
-    promptUser({batch->card.rmno + ": " + reply.reason,
+    promptUser({batch->card.rmno + ": " + reply.errorText,
                 reply.isOutcomeUnknown ? Language::infoAlert() : text("write_card_error"), text("door_card_again"),
-                batch->index + 1 < batch->cards.size() ? text("door_card_skip") : QString(), text("cancel_write_card")},
+                batch->currentCardIndex + 1 < batch->cards.size() ? text("door_card_skip") : QString(),
+                text("cancel_write_card")},
                [=, this](Answer answer) {
                    if (answer == Yes)
                        checkCardOnEncoder(batch); // the user may have put another card on the encoder
-                   else if (answer == No && ++batch->index < batch->cards.size())
+                   else if (answer == No && ++batch->currentCardIndex < batch->cards.size())
                        startNextCard(batch);
                });
 }
@@ -302,13 +303,13 @@ void DoorCardManager::handleWriteFailure(const BatchPtr &batch, const EncoderRep
 // Shows the validity that the encoder has reported, then continues with the next card.
 void DoorCardManager::continueBatch(const BatchPtr &batch, const EncoderReply &reply)
 {
-    const bool isLast = ++batch->index == batch->cards.size();
+    const bool isLast = ++batch->currentCardIndex == batch->cards.size();
     const auto &card = batch->card;
     // Tells the user that a new card invalidates all other cards of the room.
     const auto successText = text(card.cardType ? "door_card_new" : "door_card_copied") + u'\n' +
                              validityText(card.rmno + u' ' + card.name, reply.begin.isValid() ? reply.begin : card.arr,
                                           reply.end.isValid() ? reply.end : card.dep);
-    const auto *title = batch->options.isCounted ? "write_card_success" : "door_card_refreshed";
+    const auto *title = batch->options.increasesCardCount ? "write_card_success" : "door_card_refreshed";
     if (isLast)
         return showMessage(successText, title);
     promptUser({successText, text(title), text("go_on_write_card"), text("cancel_write_card")},
@@ -351,8 +352,8 @@ void DoorCardManager::handleWrittenCard(Job job, const EncoderReply &reply, cons
             SealedStore::remove(lostCardStorePath(), job.card.rmno);
         // If recording the card on the server fails and the user doesn't try again, no further cards are made with a
         // direct encoder.
-        job.options.isCounted ? recordCard(job, next, job.rules.usesDirectEncoder ? Continuation([] {}) : next)
-                              : next();
+        job.options.increasesCardCount ? recordCard(job, next, job.rules.usesDirectEncoder ? Continuation([] {}) : next)
+                                       : next();
     };
     if (reply.lockNo.isEmpty() || reply.lockNo == job.lock.lockNo)
         return recordAndContinue();
@@ -392,5 +393,5 @@ void DoorCardManager::recordCard(const Job &job, const Continuation &recorded, c
     if (job.rules.usesDirectEncoder)
         writeMainCardByNew({}, job.card, true, done, failed);
     else
-        singalDoorcardMake(job.card, job.options.isForStay, done, failed);
+        singalDoorcardMake(job.card, job.options.isGuestCheckedIn, done, failed);
 }

@@ -8,7 +8,7 @@
 // The room and the guest that a door card belongs to, and its validity.
 struct DoorCardHolder
 {
-    QString rmno{}, name{}, stay{}, cardNo{};
+    QString rmno{}, name{}, stayId{}, cardNo{};
     QDateTime begin{}, end{};
 };
 
@@ -38,7 +38,7 @@ public:
 
     // Loads the hotel's settings and finds the device that writes door cards (the encoder). Calls `refused` if this
     // workstation has none.
-    void prepare(const Callback<> &ready, const Callback<> &refused = {});
+    void loadSettingsAndFindEncoder(const Callback<> &ready, const Callback<> &refused = {});
     DoorCardRules rules;
     QString encoderName; // only set if the program connects to the encoder directly
     CardEncoder encoder;
@@ -50,11 +50,12 @@ public:
 
     struct MakeOptions
     {
-        bool isForStay = true;         // false if the guest hasn't checked in yet
-        bool confirmsEachCard = false; // asks the user to put each card on the encoder
-        bool onePerPerson = false;     // makes a card for each guest of a room, not only for the selected one
-        bool isCounted = true;         // false if existing cards are written again, so that their number stays the same
-        QString source = "1";          // see DoorcardMakeDto::makeSource
+        bool isGuestCheckedIn = true;       // false if the guest hasn't checked in yet
+        bool confirmsEachCard = false;      // asks the user to put each card on the encoder
+        bool makesCardForEachGuest = false; // makes a card for each guest of a room, not only for the selected one
+        bool increasesCardCount =
+            true;             // false if existing cards are written again, so that their number stays the same
+        QString source = "1"; // see DoorcardMakeDto::makeSource
     };
     void makeCards(const QList<DoorcardMakeDto> &rows, const MakeOptions &options);
     void readCard(const Callback<DoorCardHolder> &found);
@@ -96,7 +97,7 @@ private:
     struct Batch : Job
     {
         QList<DoorcardMakeDto> cards;
-        qsizetype index = 0;
+        qsizetype currentCardIndex = 0;
         OperationToken operationToken;
     };
     using BatchPtr = std::shared_ptr<Batch>;
@@ -105,7 +106,7 @@ private:
     static void showMessage(const QString &what, const char *title = nullptr);
     static void showMessage(const char *what, const char *title = nullptr);
     OperationToken beginOperation();
-    DeviceCommand command(const QString &operation, const DoorCardJob &card = {}) const;
+    DeviceCommand createEncoderCommand(const QString &operation, const DoorCardData &card = {}) const;
 
     // The steps of making a card. Each function calls the next one.
     void startNextCard(const BatchPtr &batch);

@@ -41,10 +41,10 @@ DoorCardRules DoorCardRules::load()
     rules.usesDirectEncoder = SysOptionUtil::getSysOptionByCatalogItem1("interface", "use_new_doorcard") != u"F";
     rules.minutesBeforeArrival = intSetting("doorcard_early");
     rules.minutesAfterDeparture = intSetting("doorcard_later");
-    rules.startsNow = isSettingOn("doorcard_begin_date");
-    rules.oneRowPerRoom = !rules.usesDirectEncoder && isSettingOn("doorcard_as_rmno");
-    rules.stayLimit = intSetting("doorcard_master_num_limit").value_or(0);
-    rules.resrvLimit = intSetting("doorcard_resrv_num_limit").value_or(0);
+    rules.areCardsValidImmediately = isSettingOn("doorcard_begin_date");
+    rules.showsOneRowPerRoom = !rules.usesDirectEncoder && isSettingOn("doorcard_as_rmno");
+    rules.maxCardsAfterCheckIn = intSetting("doorcard_master_num_limit").value_or(0);
+    rules.maxCardsBeforeCheckIn = intSetting("doorcard_resrv_num_limit").value_or(0);
     rules.lotNumberSource = setting("doorcard_use_serial");
     rules.storesLotNumber = !rules.usesDirectEncoder && isSettingOn("doorcard_isNew");
     rules.reportsOverwrittenCard = !rules.usesDirectEncoder && setting("doorcard_mode") == u"1";
@@ -73,10 +73,10 @@ static QList<DoorcardMakeDto> mergeByRoom(const QList<DoorcardMakeDto> &cards, J
     return rooms;
 }
 
-void prepareCards(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, const QDateTime &now,
-                  const QStringList &lostCards)
+void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, const QDateTime &now,
+                            const QStringList &lostCards)
 {
-    if (rules.oneRowPerRoom)
+    if (rules.showsOneRowPerRoom)
         cards = mergeByRoom(cards, [](DoorcardMakeDto &first, const DoorcardMakeDto &card) {
             first.num = first.num.orZero() + card.num.orZero();
         });
@@ -92,7 +92,7 @@ void prepareCards(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, con
             !seenRooms.contains(card.rmno) && (!roomsWithCards.contains(card.rmno) || lostCards.contains(card.rmno));
         seenRooms.insert(card.rmno);
         if (rules.usesDirectEncoder ? card.cardType : rules.minutesBeforeArrival.has_value())
-            setBegin(card, rules, rules.startsNow ? now : card.arr);
+            setBegin(card, rules, rules.areCardsValidImmediately ? now : card.arr);
         if (rules.minutesAfterDeparture)
             card.dep = DateUtils::addMinutes(card.dep, *rules.minutesAfterDeparture);
     }

@@ -8,9 +8,10 @@ struct DoorCardRules
     bool usesDirectEncoder = false; // connects to the encoder without the device gateway
 
     std::optional<int> minutesBeforeArrival, minutesAfterDeparture;
-    bool startsNow = false; // cards are valid immediately, not only from the guest's arrival
-    bool oneRowPerRoom = false;
-    int stayLimit = 0, resrvLimit = 0; // maximum number of cards per guest with and without check-in; 0 if unlimited
+    bool areCardsValidImmediately = false; // cards are valid immediately, not only from the guest's arrival
+    bool showsOneRowPerRoom = false;
+    int maxCardsAfterCheckIn = 0,
+        maxCardsBeforeCheckIn = 0; // maximum number of cards per guest with and without check-in; 0 if unlimited
 
     QString lotNumberSource;      // "1" if each room counts its new cards; otherwise the hotel counts them together
     bool storesLotNumber = false; // the encoder generates the numbers, and they have to be stored
@@ -22,14 +23,14 @@ struct DoorCardRules
     QTime lateDepartureTime{18, 0};
 
     static DoorCardRules load();
-    int limit(bool isForStay) const { return isForStay ? stayLimit : resrvLimit; }
+    int maxCardsPerGuest(bool isForStay) const { return isForStay ? maxCardsAfterCheckIn : maxCardsBeforeCheckIn; }
 };
 
 // Sets the validity of each card, and whether it is a new card or a copy. A new card invalidates all earlier cards of
 // the room, so only the first card of each room is a new one. If the room already has a card, all others are copies,
 // unless that card was lost (`lostCards` contains the room).
-void prepareCards(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, const QDateTime &now,
-                  const QStringList &lostCards = {});
+void setValidityAndCardType(QList<DoorcardMakeDto> &cards, const DoorCardRules &rules, const QDateTime &now,
+                            const QStringList &lostCards = {});
 // To be called after the user has changed the card in `row`. If it is now the new card of its room, the room's other
 // cards become copies.
 void ensureOneNewCardPerRoom(QList<DoorcardMakeDto> &cards, int row, const DoorCardRules &rules, const QDateTime &now);

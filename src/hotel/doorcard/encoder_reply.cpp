@@ -7,11 +7,11 @@
 
 namespace {
 
-struct IgnoredField
+struct SkippedReplyField
 {};
 struct DurationInMinutes
 {};
-using Field = std::variant<IgnoredField, DurationInMinutes, QString EncoderReply::*, QDateTime EncoderReply::*>;
+using Field = std::variant<SkippedReplyField, DurationInMinutes, QString EncoderReply::*, QDateTime EncoderReply::*>;
 using R = EncoderReply;
 
 // The fields of each reply, by its code. Replies for reading and cancelling cards have several variants, because not
@@ -33,13 +33,15 @@ const struct
     {EncoderLink::Direct, {10}, {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::physicalNo, &R::stay, &R::uniqueFlag}},
     {EncoderLink::Direct,
      {20, 30},
-     {&R::lockNo, &R::begin, &R::end, IgnoredField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
-    {EncoderLink::Direct, {21, 31}, {&R::lockNo, &R::end, IgnoredField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+     {&R::lockNo, &R::begin, &R::end, SkippedReplyField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+    {EncoderLink::Direct,
+     {21, 31},
+     {&R::lockNo, &R::end, SkippedReplyField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
     {EncoderLink::Direct,
      {22, 32},
-     {&R::lockNo, &R::begin, DurationInMinutes(), IgnoredField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
+     {&R::lockNo, &R::begin, DurationInMinutes(), SkippedReplyField(), &R::physicalNo, &R::stay, &R::uniqueFlag}},
     {EncoderLink::Direct, {23, 33}, {&R::cardNo, &R::physicalNo, &R::stay, &R::uniqueFlag}},
-    {EncoderLink::StaffGateway, {11, 24, 34}, {&R::kind, &R::lockNo, &R::lotNo, &R::remark}},
+    {EncoderLink::StaffGateway, {11, 24, 34}, {&R::staffCardKind, &R::lockNo, &R::lotNo, &R::remark}},
 };
 
 // Parses a time such as "20240229235959".
@@ -60,7 +62,7 @@ R::Operation operationOf(int code)
     }
 }
 
-QString errorText(const QStringList &fields, EncoderLink link, R::Operation operation)
+QString encoderErrorText(const QStringList &fields, EncoderLink link, R::Operation operation)
 {
     const auto errorField = fields.value(3);
     switch (link) {
@@ -92,17 +94,17 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
     const int code = fields.value(2).toInt();
     reply.operation = operationOf(code);
     if (text.isEmpty()) {
-        reply.reason = Language::text("interface_no_data");
+        reply.errorText = Language::text("interface_no_data");
         return reply;
     }
     if (fields.value(1) == u"FAILED") {
-        reply.reason = errorText(fields, link, reply.operation);
+        reply.errorText = encoderErrorText(fields, link, reply.operation);
         return reply;
     }
     const auto row = std::find_if(std::begin(table), std::end(table),
                                   [&](const auto &row) { return row.link == link && row.codes.contains(code); });
     if (fields.value(1) != u"SUCCESS" || row == std::end(table)) {
-        reply.reason = Language::text("instruct_error");
+        reply.errorText = Language::text("instruct_error");
         return reply;
     }
     reply.isDone = true;
@@ -123,6 +125,6 @@ EncoderReply EncoderReply::noReply(const QString &reason)
 {
     EncoderReply reply;
     reply.hasReply = false;
-    reply.reason = reason;
+    reply.errorText = reason;
     return reply;
 }

@@ -18,13 +18,13 @@ struct EncoderReply
     bool isDone = false;
     bool hasReply = true;
     bool isOutcomeUnknown = false; // there was no clear reply, so the card may have been written
-    QString reason;                // error text for the user
+    QString errorText;             // error text for the user
 
     QString lockNo, lotNo, cardNo;
     QString physicalNo, stay, uniqueFlag; // identify the card
     QDateTime begin, end;
     QString remark;
-    QString kind; // the kind of a staff card
+    QString staffCardKind; // the kind of a staff card
 
     // Data of the guest's card that was overwritten, if any.
     QString oldUniqueFlag;

@@ -141,7 +141,7 @@ Http::Transfer downLoadFile(const QString &fileId, const QString &path, const Tr
 QString getLoadUrl(const QString &operation, Server server)
 {
     if (server == HotelServer)
-        return RemoteConn::context() + LoadConfig::varoFileService + operation;
+        return RemoteConn::serverContextUrl() + LoadConfig::varoFileService + operation;
     const auto group = getGroupFileServiceUrl();
     return group.isEmpty() ? group : group + operation;
 }

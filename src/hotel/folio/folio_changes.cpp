@@ -147,7 +147,7 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
 }
 
 void FolioChanges::changeLines(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
-                               const Send &send, const Callback<> &done, const Callback<Fault> &failed)
+                               const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed)
 {
     PendingRequest pending;
     pending.subject = "lines " + changed.first().accnt.toString();

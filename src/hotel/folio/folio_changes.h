@@ -23,9 +23,9 @@ void reverseSettlement(Num account, Num settlement, const QDateTime &startedAt, 
 // Reverses, splits or moves several lines. `send` sends the request, and `changed` are the lines as they should be
 // afterwards. If the reply gets lost, they are compared with the lines on the server to find out whether the change has
 // arrived. `text` describes the change to the user.
-using Send = std::function<void(const Callback<> &done, const Callback<Fault> &failed)>;
-void changeLines(const QList<Account> &changed, const QString &text, const QDateTime &startedAt, const Send &send,
-                 const Callback<> &done, const Callback<Fault> &failed);
+using SendRequest = std::function<void(const Callback<> &done, const Callback<Fault> &failed)>;
+void changeLines(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
+                 const SendRequest &send, const Callback<> &done, const Callback<Fault> &failed);
 // To be called before these accounts are settled. If the reply to an earlier change got lost, it may still arrive and
 // change the amount due. Calls `proceed` if there is no such change, otherwise `failed`.
 void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);

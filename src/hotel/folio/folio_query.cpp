@@ -65,7 +65,7 @@ QString buildCondition(const Criterion (&supportedCriteria)[count], const QVaria
 
 } // namespace
 
-QString FolioQuery::condition(const QVariantMap &criteria, const QString &table)
+QString FolioQuery::folioLineCondition(const QVariantMap &criteria, const QString &table)
 {
     // All hotels of the group use the same tables, so the lines are limited to this hotel.
     const HotelIds hotel;
@@ -74,15 +74,15 @@ QString FolioQuery::condition(const QVariantMap &criteria, const QString &table)
     return buildCondition(lineCriteria, criteriaOfHotel, table);
 }
 
-QString FolioQuery::sumsStatement(const QVariantMap &criteria)
+QString FolioQuery::folioSumsSql(const QVariantMap &criteria)
 {
-    const auto selectFrom = [lineCondition = condition(criteria)](const char *table) {
+    const auto selectFrom = [lineCondition = folioLineCondition(criteria)](const char *table) {
         return QStringLiteral("SELECT hotel_group_id, hotel_id, charge, pay, create_user, cashier, rmno, ta_no, accnt, "
                               "grp_accnt, biz_date, close_flag, ta_code, close_id FROM %1 WHERE %2")
             .arg(QLatin1String(table), lineCondition);
     };
     return "SELECT count(*) AS num, sum(a.charge) AS charge, sum(a.pay) AS pay FROM (" + selectFrom("account") +
-           " UNION ALL " + selectFrom("account_history") + ") a WHERE " + condition(criteria, "a");
+           " UNION ALL " + selectFrom("account_history") + ") a WHERE " + folioLineCondition(criteria, "a");
 }
 
 QString FolioQuery::outletBillCondition(const QVariantMap &criteria)

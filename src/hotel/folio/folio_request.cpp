@@ -22,15 +22,15 @@ AccountDto FolioRequest::toDto() const
     dto.accnt = joinIds(accounts);
     dto.partString = joinIds(lines);
     dto.closeId = closeId.toString();
-    dto.account = line;
+    dto.account = lineToSplit;
     dto.account->balance = splitAmount;
     return dto;
 }
 
-FolioRequest FolioRequest::of(const AccountDto &dto)
+FolioRequest FolioRequest::fromDto(const AccountDto &dto)
 {
     FolioRequest request{parseIds(dto.accnt), parseIds(dto.partString), dto.closeId.toDouble(),
                          dto.account.value_or(Account())};
-    request.splitAmount = request.line.balance;
+    request.splitAmount = request.lineToSplit.balance;
     return request;
 }

@@ -18,11 +18,11 @@ struct FolioRequest
     QList<Num> accounts{}; // payments are posted to the first one
     QList<Num> lines{};
     Num closeId{};
-    Account line{}; // the line to split, as it was shown to the user
+    Account lineToSplit{}; // the line to split, as it was shown to the user
     Money splitAmount = 0;
 
     AccountDto toDto() const;
-    static FolioRequest of(const AccountDto &dto);
+    static FolioRequest fromDto(const AccountDto &dto);
 
     static QString joinIds(const QList<Num> &ids); // "10001,10002"
     static QList<Num> parseIds(const QString &listed);

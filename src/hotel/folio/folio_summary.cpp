@@ -6,7 +6,7 @@
 
 #include <QRegularExpression>
 
-FolioSummary FolioSummary::of(const QString &packed)
+FolioSummary FolioSummary::parse(const QString &packed)
 {
     const auto fields = packed.split(u',');
     const auto amountAt = [&](int i) {
@@ -23,32 +23,32 @@ QString shortAmount(Money amount)
     return QString::number(std::llround(amount.toDouble()));
 }
 
-FolioTotals FolioTotals::of(const QList<AccountTransRmDto> &lines)
+FolioTotals FolioTotals::sumOfLines(const QList<AccountTransRmDto> &lines)
 {
     FolioTotals totals;
-    totals.lines = int(lines.size());
+    totals.lineCount = int(lines.size());
     for (const auto &line : lines) {
         if (line.isPayment()) {
-            ++totals.payments;
+            ++totals.paymentCount;
             totals.pay += line.pay;
         } else {
-            ++totals.charges;
+            ++totals.chargeCount;
             totals.charge += line.charge;
         }
     }
     return totals;
 }
 
-FolioTotals FolioTotals::ofRooms(const QVariantList &rooms)
+FolioTotals FolioTotals::sumOfRooms(const QVariantList &rooms)
 {
     FolioTotals totals;
     for (const auto &room : rooms) {
-        totals.charges += value(room, "chargeNum").toInt();
-        totals.payments += value(room, "payNum").toInt();
+        totals.chargeCount += value(room, "chargeNum").toInt();
+        totals.paymentCount += value(room, "payNum").toInt();
         totals.charge += value(room, "charge").value<Money>();
         totals.pay += value(room, "pay").value<Money>();
     }
-    totals.lines = totals.charges + totals.payments;
+    totals.lineCount = totals.chargeCount + totals.paymentCount;
     return totals;
 }
 
@@ -104,7 +104,7 @@ QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines)
     return groupLines(lines, &AccountTransRmDto::taCode, true);
 }
 
-QVariantList reservationFolios(const QVariantList &rooms)
+QVariantList roomFolioRows(const QVariantList &rooms)
 {
     QVariantList rows;
     for (const auto &room : rooms) {
@@ -137,7 +137,7 @@ QVariant addRoomLines(QVariantMap room, const QVariantList &answer, QList<Accoun
     return room;
 }
 
-QList<AccountTransRmDto> selectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows)
+QList<AccountTransRmDto> findSelectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows)
 {
     QSet<qint64> chosen;
     for (const auto &row : rows) {
@@ -153,7 +153,7 @@ QList<AccountTransRmDto> selectedLines(const QList<AccountTransRmDto> &lines, co
     return found;
 }
 
-QString folioFlags(const QVariant &line)
+QString lineMarks(const QVariant &line)
 {
     const auto fieldText = [&](const char *field) { return value(line, field).toString(); };
     QString flags;
@@ -178,7 +178,7 @@ QString settlementText(const QVariant &settlement)
 // Matches the part of a remark that contains the data of a card terminal.
 static const auto cardRemark = QStringLiteral("A:([^;]*);[^;]*;([^;]*);[^;]*;[^;]*;[^;]*;[^;]*;(?:;[\\d.]*;\\d*)?");
 
-LineRemark LineRemark::of(const QString &taRemark)
+LineRemark LineRemark::parse(const QString &taRemark)
 {
     static const QRegularExpression terminalPattern("^(?:" + cardRemark + "|预授权确认；[^；]*；[^；]*；)");
     const auto terminal = terminalPattern.match(taRemark).captured();

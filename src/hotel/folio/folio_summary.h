@@ -8,14 +8,14 @@
 struct FolioSummary
 {
     Money deposit = 0, preAuth = 0, balance = 0, consumption = 0;
-    int deposits = 0, preAuths = 0;
+    int depositCount = 0, preAuthCount = 0;
 
-    static FolioSummary of(const QString &packed);
+    static FolioSummary parse(const QString &packed);
     Money balanceLessPreAuth() const { return balance - preAuth; }
-    void add(Money amount, bool isHeld)
+    void addPayment(Money amount, bool isHeld)
     {
         (isHeld ? preAuth : deposit) += amount;
-        ++(isHeld ? preAuths : deposits);
+        ++(isHeld ? preAuthCount : depositCount);
         if (!isHeld)
             balance -= amount;
     }
@@ -26,11 +26,11 @@ QString shortAmount(Money amount);
 
 struct FolioTotals
 {
-    int lines = 0, charges = 0, payments = 0;
+    int lineCount = 0, chargeCount = 0, paymentCount = 0;
     Money charge = 0, pay = 0;
 
-    static FolioTotals of(const QList<AccountTransRmDto> &lines);
-    static FolioTotals ofRooms(const QVariantList &rooms);
+    static FolioTotals sumOfLines(const QList<AccountTransRmDto> &lines);
+    static FolioTotals sumOfRooms(const QVariantList &rooms);
     Money balance() const { return charge - pay; }
 };
 
@@ -40,17 +40,17 @@ QVariantList groupLinesByRoom(const QList<AccountTransRmDto> &lines);
 QVariantList groupLinesByCode(const QList<AccountTransRmDto> &lines);
 // Returns a row for each room of a reservation, with its sums. The lines of a room are only fetched when the user
 // expands its row.
-QVariantList reservationFolios(const QVariantList &rooms);
+QVariantList roomFolioRows(const QVariantList &rooms);
 bool hasUnloadedLines(const QVariant &room);
 // Returns the row of a room with its lines as children, and appends the lines to `lines`. `answer` is the server's
 // reply.
 QVariant addRoomLines(QVariantMap room, const QVariantList &answer, QList<AccountTransRmDto> &lines);
 // Returns the account lines for the rows that the user has selected in one of these lists. If the row of a group is
 // selected, all of its lines are returned. The order is that of `lines`.
-QList<AccountTransRmDto> selectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
+QList<AccountTransRmDto> findSelectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows);
 // Returns short marks for a line, such as "B77;" if it belongs to the settlement 77, or "LT801;" if it was transferred
 // to room 801.
-QString folioFlags(const QVariant &line);
+QString lineMarks(const QVariant &line);
 // Returns the time and the amount of a settlement, such as "2026-12-24 18:10  406.00".
 QString settlementText(const QVariant &settlement);
 
@@ -60,7 +60,7 @@ struct LineRemark
 {
     QString terminalText, userText;
 
-    static LineRemark of(const QString &taRemark);
+    static LineRemark parse(const QString &taRemark);
     QString fullText() const;
     // The user only sees a masked text, in which long numbers are hidden. withEditedText() restores these numbers after
     // the user has edited the masked text, and returns the full remark.

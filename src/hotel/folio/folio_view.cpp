@@ -31,12 +31,12 @@ bool FolioView::isUnsettled(bool linked) const
     // If settled lines are shown, too, the number of lines says nothing about the open amount.
     const bool hasOpenAmount = onlyOpenLines ? !isEmpty : amountOwed() != Money(0);
     return hasOpenAmount || needsCheckOut(stay) || std::any_of(sharers.begin(), sharers.end(), needsCheckOut) ||
-           rooms(linked).size() > 1;
+           roomsToSettle(linked).size() > 1;
 }
 
 bool FolioView::isPaidByMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
 
-bool FolioView::canReverse() const
+bool FolioView::canReverseLines() const
 {
     return !stay.isNew() && !stay.isHistory() && selectedLines.size() == 1 && selectedLines[0].closeId.orZero() == 0 &&
            !ScanPayUtils::isScanPay(selectedLines[0].taCode);
@@ -44,7 +44,7 @@ bool FolioView::canReverse() const
 
 QList<AccountTransRmDto> FolioView::settledLines() const
 {
-    auto lines = isAutoSelected ? QList<AccountTransRmDto>() : selectedLines;
+    auto lines = areLinesAutoSelected ? QList<AccountTransRmDto>() : selectedLines;
     lines.removeIf([](const AccountTransRmDto &line) { return line.closeFlag != u"B"; });
     return lines;
 }
@@ -92,7 +92,7 @@ bool FolioView::isSingleGuest(const QList<Num> &rooms) const
     return only && !only->isCoGuest() && only->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
-QList<FolioView::Room> FolioView::rooms(bool linked) const
+QList<FolioView::Room> FolioView::roomsToSettle(bool linked) const
 {
     QList<Room> rooms{room(stay)};
     const auto &base = stay.masterBase;

@@ -12,8 +12,8 @@ struct FolioView
     QList<AccountTransRmDto> selectedLines{};
     bool hasSettlements = false;
     bool isHistory = false;
-    std::optional<Money> balance{}; // the latest balance from the server, if it was fetched after `stay`
-    bool isAutoSelected = false;    // the program has selected the lines because they were just posted
+    std::optional<Money> balance{};    // the latest balance from the server, if it was fetched after `stay`
+    bool areLinesAutoSelected = false; // the program has selected the lines because they were just posted
     bool isEmpty = false;
 
     QStringList names() const { return {stay.displayName()}; }
@@ -25,7 +25,7 @@ struct FolioView
     // Whether there is still something to settle: an amount is open, or one of the guests hasn't checked out yet.
     bool isUnsettled(bool linked) const;
     bool isPaidByMarketplace() const;
-    bool canReverse() const;
+    bool canReverseLines() const;
     // The selected lines that belong to a settlement.
     QList<AccountTransRmDto> settledLines() const;
     // The balance of the room, including all guests who share it.
@@ -37,7 +37,7 @@ struct FolioView
         Num accnt;
         QString name; // "703 Yang Jianguo"
     };
-    QList<Room> rooms(bool linked) const;
+    QList<Room> roomsToSettle(bool linked) const;
     // Finds the guest with this account in this room and in the linked rooms.
     std::optional<FMasterDto> findGuest(Num accnt) const;
     QString guestName(Num accnt) const;

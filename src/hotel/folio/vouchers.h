@@ -9,12 +9,12 @@
 namespace Vouchers {
 using RowsCallback = Callback<QVariantList>;
 
-void findCodes(bool onlyInUse, const RowsCallback &found);
+void findVoucherKinds(bool onlyInUse, const RowsCallback &found);
 void findLines(const QString &code, const RowsCallback &found);
-void findItems(const RowsCallback &found);
+void findAccountingItems(const RowsCallback &found);
 // Finds the amounts that were posted with a voucher between two days, inclusive. Each row contains the code and the
 // number of the voucher.
-void findEntries(const QVariant &voucher, const QDateTime &from, const QDateTime &to, const RowsCallback &found);
+void findPostedAmounts(const QVariant &voucher, const QDateTime &from, const QDateTime &to, const RowsCallback &found);
 
 // Returns the entries as tab-separated text, which accounting programs can import. The first line contains the names of
 // the columns.

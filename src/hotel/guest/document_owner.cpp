@@ -9,16 +9,16 @@ bool isUnnamed(const MasterGuest &guest)
     return guest.idNo.isEmpty() && (guest.name.isEmpty() || guest.name == StaticConst::NoName);
 }
 
-static bool isKnownByNameOnly(const PresentGuest &guest)
+static bool isKnownByNameOnly(const GuestInForm &guest)
 {
     const bool isNameFromBooking =
-        guest.nameSource <= FactSource::Booking && (guest.person.idNo.isEmpty() || guest.hasOtherRooms);
+        guest.nameSource <= FactSource::Booking && (guest.currentData.idNo.isEmpty() || guest.hasOtherRooms);
     return guest.idNoSource <= FactSource::Booking && (isNameFromBooking || guest.isNameBeingTyped);
 }
 
-bool isReplaceable(const PresentGuest &guest)
+bool isReplaceable(const GuestInForm &guest)
 {
-    const auto &person = guest.person;
+    const auto &person = guest.currentData;
     const bool isDocumentMissing =
         (guest.requiresIdNo && guest.isIdNoMissing) || (guest.isScanTarget && person.idNo.isEmpty());
     return isUnnamed(person) || (isKnownByNameOnly(guest) && !guest.isReplacementRefused) ||
@@ -26,30 +26,31 @@ bool isReplaceable(const PresentGuest &guest)
            (guest.isScanTarget && person.name.isEmpty());
 }
 
-DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<PresentGuest> &guests, int shownIndex)
+DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<GuestInForm> &guests, int shownIndex)
 {
-    using Guest = const PresentGuest &;
-    const auto hasSameName = [&](Guest guest) { return isSameGuest(guest.person, holder); };
+    using Guest = const GuestInForm &;
+    const auto hasSameName = [&](Guest guest) { return isSameGuest(guest.currentData, holder); };
     const auto hasSameNameAndBirthday = [&](Guest guest) {
-        return hasSameName(guest) && holder.birth.isValid() && guest.person.birth.isValid();
+        return hasSameName(guest) && holder.birth.isValid() && guest.currentData.birth.isValid();
     };
     const auto hasTypo = [&](Guest guest) {
-        const auto &name = guest.person.name;
-        return guest.person.idNo.isEmpty() && (MasterUtil::isTypo(name, holder.name) ||
-                                               (!holder.name2.isEmpty() && MasterUtil::isTypo(name, holder.name2)));
+        const auto &name = guest.currentData.name;
+        return guest.currentData.idNo.isEmpty() &&
+               (MasterUtil::differsByOneTypo(name, holder.name) ||
+                (!holder.name2.isEmpty() && MasterUtil::differsByOneTypo(name, holder.name2)));
     };
     const auto hasSimilarName = [&](Guest guest) {
-        return (guest.person.idNo.isEmpty() && isPartialName(guest.person, holder)) ||
+        return (guest.currentData.idNo.isEmpty() && isPartialName(guest.currentData, holder)) ||
                (hasTypo(guest) && (holder.name.size() > 4 || guest.requiresIdNo || isReplaceable(guest)));
     };
     // Similar names for which the user has to decide. In a short name, one different character may mean another person.
     // "Zhou Min" may be 周敏 if the document has no Latin name.
     const auto mayHaveSameName = [&](Guest guest) {
         const bool isOnlyNamedInLatin =
-            hasLatinLetters(guest.person.name) && !hasLatinLetters(holder.name + holder.name2);
-        return hasTypo(guest) || (guest.person.idNo.isEmpty() && isOnlyNamedInLatin);
+            hasLatinLetters(guest.currentData.name) && !hasLatinLetters(holder.name + holder.name2);
+        return hasTypo(guest) || (guest.currentData.idNo.isEmpty() && isOnlyNamedInLatin);
     };
-    const auto isUnnamed = [](Guest guest) { return ::isUnnamed(guest.person); };
+    const auto isUnnamed = [](Guest guest) { return ::isUnnamed(guest.currentData); };
     // Whether a rule only checks the guest that the form shows, or all guests, beginning with the shown one.
     enum Scope { ShownGuest, AnyGuest };
     const struct
@@ -59,7 +60,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Present
         Action action;
     } rules[] = {
         {AnyGuest, [](Guest guest) { return guest.hasSwappedIdNo; }, AssignToGuest},
-        {AnyGuest, [&](Guest guest) { return !holder.idNo.isEmpty() && guest.person.idNo == holder.idNo; },
+        {AnyGuest, [&](Guest guest) { return !holder.idNo.isEmpty() && guest.currentData.idNo == holder.idNo; },
          AssignToGuest},
         // The guest's first document, or a newer one that the user has scanned for this guest.
         {AnyGuest, [&](Guest guest) { return hasSameName(guest) && (!guest.isDocumentScanned || guest.isScanTarget); },
@@ -71,7 +72,7 @@ DocumentOwner DocumentOwner::find(const MasterGuest &holder, const QList<Present
         {ShownGuest, isReplaceable, AssignToGuest},
         {AnyGuest, mayHaveSameName, AskUser},
         // The guest who booked arrives after another guest's document was scanned.
-        {AnyGuest, [&](Guest guest) { return isSameGuest(guest.bookedGuest, holder); }, AddGuest},
+        {AnyGuest, [&](Guest guest) { return isSameGuest(guest.savedData, holder); }, AddGuest},
         {AnyGuest, isUnnamed, AssignToGuest},
         {AnyGuest, isReplaceable, AssignToGuest},
         {AnyGuest, [](Guest guest) { return guest.isReplacementRefused && isKnownByNameOnly(guest); }, AskUser},

@@ -3,10 +3,10 @@
 #include "hotel/guest/guest_identity.h"
 
 // A guest in the form, with the facts by which DocumentOwner finds the owner of a document.
-struct PresentGuest
+struct GuestInForm
 {
-    MasterGuest person{};      // current data, including the user's edits
-    MasterGuest bookedGuest{}; // data on the server; empty for a new guest
+    MasterGuest currentData{}; // current data, including the user's edits
+    MasterGuest savedData{};   // data on the server; empty for a new guest
     FactSource nameSource = FactSource::FormDefault;
     FactSource idNoSource = FactSource::FormDefault;
     bool isDocumentScanned = false; // the guest's document was scanned in this form since the last save
@@ -34,9 +34,9 @@ struct DocumentOwner
     Action action = AssignToGuest;
     int guestIndex = -1;
 
-    static DocumentOwner find(const MasterGuest &holder, const QList<PresentGuest> &guests, int shownIndex);
+    static DocumentOwner find(const MasterGuest &holder, const QList<GuestInForm> &guests, int shownIndex);
 };
 
 bool isUnnamed(const MasterGuest &guest);
 // Whether the holder of a scanned document may replace this guest in the form without asking the user.
-bool isReplaceable(const PresentGuest &guest);
+bool isReplaceable(const GuestInForm &guest);

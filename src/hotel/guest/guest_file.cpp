@@ -30,7 +30,7 @@ static void fillEmptyFields(T &part, const T &other, QList<QByteArrayList> field
     fillEmptyGroups(part, other, fieldGroups);
 }
 
-void GuestFile::mergeFrom(const GuestFile &other)
+void GuestFile::fillEmptyFieldsFrom(const GuestFile &other)
 {
     fillEmptyFields(guestBase, other.guestBase,
                     {{"name", "lastName", "firstName", "name3", "nameCombine"},

@@ -18,5 +18,5 @@ struct GuestFile : GuestInfoDto
     // guest's category are removed. The time of birth is kept, because forms only show the date.
     GuestInfoDto toProfile(const GuestFile &loaded) const;
     // Fills empty fields from another profile of the same guest. If one of the two is blacklisted, so is the result.
-    void mergeFrom(const GuestFile &other);
+    void fillEmptyFieldsFrom(const GuestFile &other);
 };

@@ -35,7 +35,8 @@ bool isEmpty(const QVariant &value)
 // Whether the ID numbers are equal, except for one character that may have been misread.
 bool isSameIdNo(const QString &number, const QString &other)
 {
-    return number == other || (std::min(number.size(), other.size()) > 5 && MasterUtil::isTypo(number, other));
+    return number == other ||
+           (std::min(number.size(), other.size()) > 5 && MasterUtil::differsByOneTypo(number, other));
 }
 
 // Whether the names differ by a typing error. If the birthdays are different, too, it is another person, such as a
@@ -43,7 +44,8 @@ bool isSameIdNo(const QString &number, const QString &other)
 bool isTypo(const MasterGuest &one, const MasterGuest &other)
 {
     const bool haveBirthdays = one.birth.isValid() && other.birth.isValid();
-    return MasterUtil::isTypo(one.name, other.name) && (!haveBirthdays || one.birth.date() == other.birth.date());
+    return MasterUtil::differsByOneTypo(one.name, other.name) &&
+           (!haveBirthdays || one.birth.date() == other.birth.date());
 }
 
 bool mayBeSameName(const MasterGuest &one, const MasterGuest &other)
@@ -168,19 +170,19 @@ IdentityMatch GuestIdentity::matchFound(const GuestFacts &next) const
                : IdentityMatch::Different;
 }
 
-void GuestIdentity::apply(const GuestFacts &next)
+void GuestIdentity::addFacts(const GuestFacts &next)
 {
     // The user has entered the ID number first. Only now does the name show that the number belongs to another guest,
     // so the former guest's contact data is removed.
     if (next.hasName() && knownFacts.contains(Name) && isNameFrom(FactSource::FormDefault) &&
         !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(mergeFacts({}, next))))
         std::erase_if(knownFacts, isContactFact);
-    lastMatch = next.userDecision.value_or(match(next));
-    if (lastMatch == IdentityMatch::Unsure &&
+    lastMatchResult = next.userDecision.value_or(match(next));
+    if (lastMatchResult == IdentityMatch::Unsure &&
         next.source != FactSource::UserInput) // the user has accepted the card's holder
-        lastMatch = IdentityMatch::Different;
+        lastMatchResult = IdentityMatch::Different;
     const bool isNamedBySource = next.source != FactSource::UserInput && next.hasName();
-    if (lastMatch == IdentityMatch::Different) {
+    if (lastMatchResult == IdentityMatch::Different) {
         if (next.source == FactSource::MemberCard &&
             !tentativeFacts.contains(Name)) // the number was entered for the replaced guest
             std::erase_if(tentativeFacts, [](const auto &entry) {
@@ -188,7 +190,7 @@ void GuestIdentity::apply(const GuestFacts &next)
             });
         removeFormerGuestData(next);
     }
-    if (lastMatch == IdentityMatch::Same && isNamedBySource) // replaces a name that the user has entered since
+    if (lastMatchResult == IdentityMatch::Same && isNamedBySource) // replaces a name that the user has entered since
         std::erase_if(tentativeFacts,
                       [](const auto &entry) { return entry.first == Name || entry.first == LatinName; });
     if (next.source == FactSource::ReportDocument &&
@@ -196,7 +198,8 @@ void GuestIdentity::apply(const GuestFacts &next)
         std::erase_if(knownFacts, [](const auto &entry) {
             return entry.second.source != FactSource::UserInput && documentFields.contains(entry.first);
         });
-    if (lastMatch == IdentityMatch::Different || (lastMatch == IdentityMatch::Same && next.values.contains(Name)))
+    if (lastMatchResult == IdentityMatch::Different ||
+        (lastMatchResult == IdentityMatch::Same && next.values.contains(Name)))
         for (const auto &[field, fact] : std::exchange(tentativeFacts, {}))
             knownFacts[field] = fact;
     // Values that the user enters over the data of a known guest may belong to another one, unless the user has also
@@ -205,7 +208,7 @@ void GuestIdentity::apply(const GuestFacts &next)
     const bool mayBelongToOther = next.source == FactSource::UserInput
                                       ? !tentativeFacts.empty() || !isNameFrom(FactSource::UserInput) || isIdNoReplaced
                                       : tentativeFacts.contains(IdNo);
-    auto &facts = lastMatch == IdentityMatch::Unsure || (mayBelongToOther && !next.values.contains(Name))
+    auto &facts = lastMatchResult == IdentityMatch::Unsure || (mayBelongToOther && !next.values.contains(Name))
                       ? tentativeFacts
                       : knownFacts;
     FMasterDto converted;
@@ -272,7 +275,7 @@ bool GuestIdentity::hasFactFrom(FactSource source) const
     return std::ranges::any_of(knownFacts, [source](const auto &entry) { return entry.second.source == source; });
 }
 
-GuestIdentity::Fact GuestIdentity::factFor(const QByteArray &field) const
+GuestIdentity::Fact GuestIdentity::findFact(const QByteArray &field) const
 {
     static const FMasterDto emptyStay;
     for (const auto *facts : {&tentativeFacts, &knownFacts})
@@ -551,7 +554,7 @@ GuestIdentity GuestFactLog::currentIdentity(const QList<GuestFacts> &facts)
 {
     GuestIdentity identity;
     for (const auto &next : facts)
-        identity.apply(next);
+        identity.addFacts(next);
     return identity;
 }
 

@@ -29,16 +29,16 @@ struct GuestFacts
 class GuestIdentity
 {
 public:
-    QVariant value(const QByteArray &field) const { return factFor(field).value; }
-    FactSource sourceOf(const QByteArray &field) const { return factFor(field).source; }
+    QVariant value(const QByteArray &field) const { return findFact(field).value; }
+    FactSource sourceOf(const QByteArray &field) const { return findFact(field).source; }
     // Whether the user has to be asked if a newly entered name corrects the old one or belongs to another guest.
     bool needsUserDecision() const { return !toMasterGuest(tentativeFacts).name.isEmpty(); }
     QString formerName() const { return toMasterGuest(knownFacts).name; }
     bool isFromStayOrBooking() const { return hasFactFrom(FactSource::Stay) || hasFactFrom(FactSource::Booking); }
     IdentityMatch match(const GuestFacts &next) const;
-    void apply(const GuestFacts &next);
+    void addFacts(const GuestFacts &next);
 
-    IdentityMatch lastMatch = IdentityMatch::Same;
+    IdentityMatch lastMatchResult = IdentityMatch::Same;
     bool isReplaced = false;
 
 private:
@@ -58,7 +58,7 @@ private:
     bool isNameFromBooking() const;
     bool hasFactFrom(FactSource source) const;
     void removeFormerGuestData(const GuestFacts &next);
-    Fact factFor(const QByteArray &field) const;
+    Fact findFact(const QByteArray &field) const;
     bool keepsCurrentValue(const QByteArray &field, const GuestFacts &next) const;
 
     Facts knownFacts, tentativeFacts;

@@ -212,7 +212,7 @@ bool MasterUtil::isIdentified(const MasterGuest &guest)
     return !guest.idNo.isEmpty() || guest.profileId.orZero() > 0;
 }
 
-bool MasterUtil::isTypo(const QString &name, const QString &other)
+bool MasterUtil::differsByOneTypo(const QString &name, const QString &other)
 {
     auto a = name.simplified().toLower().toUcs4(), b = other.simplified().toLower().toUcs4();
     for (int side = 0; side < 2; ++side) { // removes the common end, then the common beginning
@@ -225,7 +225,7 @@ bool MasterUtil::isTypo(const QString &name, const QString &other)
     }
     const auto words = sortedNameWords(name), otherWords = sortedNameWords(other);
     return std::max(a.size(), b.size()) == 1 || (a.size() == 2 && std::ranges::is_permutation(a, b)) ||
-           ((words != name || otherWords != other) && isTypo(words, otherWords));
+           ((words != name || otherWords != other) && differsByOneTypo(words, otherWords));
 }
 
 bool MasterUtil::hasLatinLetters(const QString &name)

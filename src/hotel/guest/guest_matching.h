@@ -18,7 +18,7 @@ const char *fieldCaptionKey(QByteArrayView name);
 // Whether the guest has an ID number or a profile, not only a name.
 bool isIdentified(const MasterGuest &guest);
 // Whether the names differ by one typing error: a wrong, missing or additional character, or two swapped ones.
-bool isTypo(const QString &name, const QString &other);
+bool differsByOneTypo(const QString &name, const QString &other);
 // Whether a guest may have booked under a part of the name: 王, 王先生 or Mr Wang may be 王晓明 or Wang Xiaoming.
 bool isPartialName(const QString &name, const QString &whole);
 // Also compares the Latin name. The title must match the guest's sex: 王女士 (Ms Wang) isn't a man.

@@ -11,7 +11,7 @@ constexpr auto catalog = "house", item = "keepingWaiterDept";
 
 } // namespace
 
-void HousekeepingDepartment::load(const Callback<HousekeepingDepartment> &found)
+void HousekeepingDepartment::loadSetting(const Callback<HousekeepingDepartment> &found)
 {
     SysOptionFacadeService::findSysOptionByCatalogItem2(
         catalog, item, {}, {UserManager::sessionContext(), [found](const auto &option) {
@@ -20,12 +20,12 @@ void HousekeepingDepartment::load(const Callback<HousekeepingDepartment> &found)
                             }});
 }
 
-void HousekeepingDepartment::save(const Callback<> &saved) const
+void HousekeepingDepartment::saveSetting(const Callback<> &saved) const
 {
     SysOptionFacadeService::updateSysOptionByitem({}, catalog, item, dept + u'|' + job, saved);
 }
 
-QString HousekeepingDepartment::condition() const
+QString HousekeepingDepartment::housekeeperCondition() const
 {
     QStringList conditions{" 1=1 "};
     if (!dept.isEmpty())
@@ -37,8 +37,8 @@ QString HousekeepingDepartment::condition() const
 
 void listHousekeepers(const Callback<QVariantList> &answer)
 {
-    HousekeepingDepartment::load({UserManager::sessionContext(), [answer](const HousekeepingDepartment &department) {
-                                      FCommonFacadeService::listBySyslistMeta({}, "list_user_f", department.condition(),
-                                                                              answer);
-                                  }});
+    HousekeepingDepartment::loadSetting(
+        {UserManager::sessionContext(), [answer](const HousekeepingDepartment &department) {
+             FCommonFacadeService::listBySyslistMeta({}, "list_user_f", department.housekeeperCondition(), answer);
+         }});
 }

@@ -10,10 +10,10 @@ struct HousekeepingDepartment
 {
     QString dept, job;
 
-    static void load(const Callback<HousekeepingDepartment> &found);
-    void save(const Callback<> &saved) const;
+    static void loadSetting(const Callback<HousekeepingDepartment> &found);
+    void saveSetting(const Callback<> &saved) const;
     // Returns an SQL condition for the server's list of users, "list_user_f".
-    QString condition() const;
+    QString housekeeperCondition() const;
 };
 
 // Fetches the housekeepers, or all users if the hotel hasn't configured their department.

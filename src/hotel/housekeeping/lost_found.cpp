@@ -4,21 +4,21 @@
 
 RECORDS(LostFoundReg, LostFoundRep, LostAndFoundDto)
 
-LostAndFoundDto LostAndFoundDto::of(const LostFoundReg &found)
+LostAndFoundDto LostAndFoundDto::fromRecord(const LostFoundReg &found)
 {
     LostAndFoundDto dto;
     dto.swreg = found;
     return dto;
 }
 
-LostAndFoundDto LostAndFoundDto::of(const LostFoundRep &lost)
+LostAndFoundDto LostAndFoundDto::fromRecord(const LostFoundRep &lost)
 {
     LostAndFoundDto dto;
     dto.swrep = lost;
     return dto;
 }
 
-LostFoundReg LostFoundReg::ofRow(const QVariant &row)
+LostFoundReg LostFoundReg::fromListRow(const QVariant &row)
 {
     auto foundItem = toRecord<LostFoundReg>(row);
     foundItem.pickDescript = value(row, "picDescript").toString();

@@ -16,7 +16,7 @@ struct LostFoundReg : OperationInfo
     FIELDS(QString, , getReason, getPhone, getAddress, auditUser, lostFoundRepId, lostFoundRepBillNo)
 
     // Converts a row from the server's list, in which one column has another name than the field.
-    static LostFoundReg ofRow(const QVariant &row);
+    static LostFoundReg fromListRow(const QVariant &row);
 };
 
 // An item that was reported as lost.
@@ -31,7 +31,7 @@ struct LostFoundRep : OperationInfo
     FIELD(QDateTime, repDate)
     FIELDS(QString, , repPhone, repAddress, lostFoundRegId, lostFoundRegBillNo)
 
-    static LostFoundRep ofRow(const QVariant &row) { return toRecord<LostFoundRep>(row); }
+    static LostFoundRep fromListRow(const QVariant &row) { return toRecord<LostFoundRep>(row); }
 };
 
 // The parameter of requests that handle both kinds of records. Only one of the fields is set.
@@ -42,6 +42,6 @@ struct LostAndFoundDto : Record
     PART(LostFoundReg, swreg)
     PART(LostFoundRep, swrep)
 
-    static LostAndFoundDto of(const LostFoundReg &found);
-    static LostAndFoundDto of(const LostFoundRep &lost);
+    static LostAndFoundDto fromRecord(const LostFoundReg &found);
+    static LostAndFoundDto fromRecord(const LostFoundRep &lost);
 };

@@ -26,7 +26,7 @@ MealRules MealRules::load()
             .supportsPointsPayment = UserManager::getHotelGroupCode() == u"KASTRO"};
 }
 
-MealRules::Payment MealRules::payment() const
+MealRules::PaymentOption MealRules::allowedPayment() const
 {
     if (!supportsPointsPayment)
         return canChargeRoom || acceptsPoints ? Room : None;
@@ -43,7 +43,7 @@ MealCheck::NextStep MealCheck::nextStep(const MealRules &rules) const
                                                                   : Use;
     if (meals.isEmpty() && !rules.usesPortionImmediately)
         return Show;
-    return rules.payment() == MealRules::None ? Reject : OfferToPay;
+    return rules.allowedPayment() == MealRules::None ? Reject : OfferToPay;
 }
 
 std::optional<PackageBfDetail> MealCheck::availableMeal() const
@@ -199,13 +199,13 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
     const auto payFromCard = [=](const std::optional<CardInfoDto> &card) {
         if (!card)
             return sendRequest(paid, failed); // let the server return the error text
-        sendMealRequest(
-            CardChange{.card = "breakfast " + rmno + ' ' + cardNo,
-                       .text = LanguageUtil::getMessage(Language::text("card_points_of"), points.toString(), cardNo),
-                       .formOpenedAt = newTimestamp(),
-                       .entryQuery = CardEntryQuery::forPoints(card->cardBase, -Money(points.toDouble())),
-                       .send = sendRequest},
-            paid, failed);
+        sendMealRequest(CardChange{.cardNumber = "breakfast " + rmno + ' ' + cardNo,
+                                   .description = LanguageUtil::getMessage(Language::text("card_points_of"),
+                                                                           points.toString(), cardNo),
+                                   .formOpenedAt = newTimestamp(),
+                                   .entryQuery = CardEntryQuery::forPoints(card->cardBase, -Money(points.toDouble())),
+                                   .send = sendRequest},
+                        paid, failed);
     };
     CardFacadeService::findCardInfoDtoByCardNo(cardNo, {UserManager::sessionContext(), payFromCard}, failed);
 }

@@ -18,8 +18,8 @@ struct MealRules
 
     static MealRules load();
 
-    enum Payment { None, Room, Points, PointsOrRoom };
-    Payment payment() const;
+    enum PaymentOption { None, Room, Points, PointsOrRoom };
+    PaymentOption allowedPayment() const;
 };
 
 // The check of one guest at breakfast. Each guest has a separate object, because the next card may be read before the

@@ -8,7 +8,7 @@
 
 RECORDS(CodeRentalSort, CodeRentalPlu, Rental, RentalInfoDto)
 
-Rental Rental::openRentalQuery(Num stay)
+Rental Rental::unreturnedItemsQuery(Num stay)
 {
     auto rental = newHotelRecord<Rental>();
     rental.accnt = stay;
@@ -16,7 +16,7 @@ Rental Rental::openRentalQuery(Num stay)
     return rental;
 }
 
-void Rental::lend(const Rental &rental, const Callback<> &lent, const Callback<Fault> &failed)
+void Rental::lendItem(const Rental &rental, const Callback<> &lent, const Callback<Fault> &failed)
 {
     PendingRequest pending;
     // Separate subjects, because a guest may borrow several items at the same time.

@@ -36,7 +36,7 @@ bool RoomCheckQueue::matchesGuestClass(const RoomCheckReportInfoDto &request, Gu
 }
 
 std::array<RoomCheckQueue::Count, RoomCheckQueue::kindCount>
-RoomCheckQueue::count(const QList<RoomCheckReportInfoDto> &requests, GuestClass guests, bool withoutAnswered)
+RoomCheckQueue::countRoomsByKind(const QList<RoomCheckReportInfoDto> &requests, GuestClass guests, bool withoutAnswered)
 {
     std::array<Count, kindCount> counts;
     std::array<QSet<QString>, kindCount> rooms;

@@ -36,8 +36,8 @@ void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued
     sendOnce(pending, sendRequest, findIssued, issued, failed);
 }
 
-void InvoceDto::send(const InvoceDto &request, const QString &account, const QDateTime &startedAt,
-                     const Callback<> &issued, const Callback<Fault> &failed)
+void InvoceDto::requestInvoice(const InvoceDto &request, const QString &account, const QDateTime &startedAt,
+                               const Callback<> &issued, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     PendingRequest pending;

@@ -16,8 +16,8 @@ struct InvoceDto : Record
 
     // Requests an invoice. If the reply gets lost and the user tries again, no second invoice is issued. `startedAt` is
     // the time at which the user started the entry; pass the same time if it is repeated.
-    static void send(const InvoceDto &request, const QString &account, const QDateTime &startedAt,
-                     const Callback<> &issued, const Callback<Fault> &failed);
+    static void requestInvoice(const InvoceDto &request, const QString &account, const QDateTime &startedAt,
+                               const Callback<> &issued, const Callback<Fault> &failed);
 };
 
 // An invoice that a guest has requested on the marketplace where the room was booked, and the result of issuing it.

@@ -63,7 +63,7 @@ ReceiptDto toReceiptLine(const QVariantMap &entry)
 
 QVariantList invoicesWithNumber(const InvoiceRegister &invoices, const QString &number)
 {
-    return filterRows(copyFieldToId(invoices.ownInvoices(), "recepitDetailId"),
+    return filterRows(copyFieldToId(invoices.invoicesOfStay(), "recepitDetailId"),
                       [&](const QVariant &row) { return value(row, "receipt_no").toString() == number; });
 }
 
@@ -131,14 +131,15 @@ void InvoiceRegister::load(const FMasterDto &stay, const Callback<InvoiceRegiste
     for (const auto account : accounts)
         ids.append(account.toId());
     const auto condition = bindSqlValues(u"t1.accnt_type = 'FO' AND t1.accnt IN (?)", {QVariant(ids)});
-    const Callback<double> summed{
-        UserManager::sessionContext(), [=, accnt = stay.masterBase.id](double sum) {
-            FCommonFacadeService::listBySyslistMeta(
-                {}, "invoice_list_f", condition,
-                {UserManager::sessionContext(),
-                 [=](const QVariantList &rows) { loaded({.accnt = accnt, .rows = rows, .invoiceable = sum}); }},
-                failed);
-        }};
+    const Callback<double> summed{UserManager::sessionContext(), [=, accnt = stay.masterBase.id](double sum) {
+                                      FCommonFacadeService::listBySyslistMeta(
+                                          {}, "invoice_list_f", condition,
+                                          {UserManager::sessionContext(),
+                                           [=](const QVariantList &rows) {
+                                               loaded({.accnt = accnt, .linkedInvoices = rows, .maxInvoiceTotal = sum});
+                                           }},
+                                          failed);
+                                  }};
     FMasterFacadeService::findInvoiceSumCharge({}, stay.masterBase.id, summed, failed);
 }
 
@@ -160,9 +161,9 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
     load(stay, {UserManager::sessionContext(), sendUnlessIssued}, failed);
 }
 
-QVariantList InvoiceRegister::ownInvoices() const
+QVariantList InvoiceRegister::invoicesOfStay() const
 {
-    auto invoices = rows;
+    auto invoices = linkedInvoices;
     invoices.removeIf([this](const QVariant &row) { return value(row, "accnt").toDouble() != accnt.toDouble(); });
     return invoices;
 }
@@ -171,22 +172,23 @@ Money InvoiceRegister::invoicedAmount(const QVariantMap &excluded) const
 {
     const auto excludedId = idOf(excluded, "recepitDetailId");
     Money sum = 0;
-    for (const auto &row : rows)
+    for (const auto &row : linkedInvoices)
         if (!excludedId.isSet() || value(row, "recepitDetailId").toDouble() != excludedId.toDouble())
             sum += validAmount(row);
     return sum;
 }
 
-Money InvoiceRegister::remainingAmount() const { return std::max(Money(0), invoiceable - invoicedAmount()); }
+Money InvoiceRegister::remainingAmount() const { return std::max(Money(0), maxInvoiceTotal - invoicedAmount()); }
 
 bool InvoiceRegister::isWithinLimit(const QVariantMap &entry) const
 {
-    return optionValue("account", "invoice_limit") != u"F" || invoicedAmount(entry) + validAmount(entry) <= invoiceable;
+    return optionValue("account", "invoice_limit") != u"F" ||
+           invoicedAmount(entry) + validAmount(entry) <= maxInvoiceTotal;
 }
 
 QVariantList InvoiceRegister::types()
 {
-    auto types = Language::list("desc_acc_code_2271_arr");
+    auto types = Language::listItems("desc_acc_code_2271_arr");
     if (types.isEmpty())
         types = {QVariantMap{{"code", "1"}, {"descript", "结账"}, {"descriptEn", "Checkout"}},
                  QVariantMap{{"code", "2"}, {"descript", "预开"}, {"descriptEn", "Pre Open"}},

@@ -12,8 +12,8 @@ struct FMasterDto;
 struct InvoiceRegister
 {
     Num accnt;
-    QVariantList rows;     // the invoices of all linked stays
-    Money invoiceable = 0; // the highest sum that all invoices together may have
+    QVariantList linkedInvoices; // the invoices of all linked stays
+    Money maxInvoiceTotal = 0;   // the highest sum that all invoices together may have
 
     static void load(const FMasterDto &stay, const Callback<InvoiceRegister> &loaded, const Callback<Fault> &failed);
     // Saves a new or changed invoice. The keys of `entry` are those of a row. If the reply gets lost and the user tries
@@ -21,7 +21,7 @@ struct InvoiceRegister
     static void save(const FMasterDto &stay, const QVariantMap &entry, const QDateTime &startedAt,
                      const Callback<> &saved, const Callback<Fault> &failed);
 
-    QVariantList ownInvoices() const; // the invoices for this stay, without those for linked stays
+    QVariantList invoicesOfStay() const; // the invoices for this stay, without those for linked stays
     // Returns the sum of all valid invoices except `excluded`.
     Money invoicedAmount(const QVariantMap &excluded = {}) const;
     // 0 if more was invoiced than allowed, for example because a settlement was reversed later.

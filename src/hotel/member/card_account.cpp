@@ -15,14 +15,14 @@ CardAccountMaster CardAccountMaster::fromListRow(const QVariant &row)
     return account;
 }
 
-Money CardAccountMaster::*CardAccountMaster::limitField(const CardBase &card) const
+Money CardAccountMaster::*CardAccountMaster::overdraftLimitField(const CardBase &card) const
 {
     if (!acceptsMoney())
         return nullptr;
     return tag == u"BASE" && !card.cardMaster.isEmpty() ? &CardAccountMaster::chargeLimit : &CardAccountMaster::credit;
 }
 
-QString MemberCardRules::rejectionReason(const CardType &type, CardOperation operation)
+QString MemberCardRules::cardOperationError(const CardType &type, CardOperation operation)
 {
     const bool isAllowed = type.isGroupCard != u'T' || type.grpCardCtl.mid(int(operation), 1) != u'F';
     return isAllowed ? QString() : Language::text("group_card_only");

@@ -25,7 +25,7 @@ struct CardAccountMaster : OperationInfo
     static CardAccountMaster fromListRow(const QVariant &row);
     // Returns the field with the limit up to which the account can be overdrawn, or null if it has no limit. The main
     // card has a credit, and a secondary card may use a share of it.
-    Money CardAccountMaster::*limitField(const CardBase &card) const;
+    Money CardAccountMaster::*overdraftLimitField(const CardBase &card) const;
 };
 
 struct CardAccount : OperationInfo
@@ -69,7 +69,7 @@ enum class CardOperation {
 
 namespace MemberCardRules {
 // Returns an error text if the group doesn't allow the operation.
-QString rejectionReason(const CardType &type, CardOperation operation);
+QString cardOperationError(const CardType &type, CardOperation operation);
 bool isExpired(const CardBase &card, const QDateTime &now);
 // Whether the holder has to enter a password or payment code. If the card's level doesn't specify this, the card's type
 // decides. `readCardOption` is the hotel's option "read_card_control".

@@ -37,10 +37,10 @@ void listMatchingEntries(const PendingRequest &request, const Callback<QVariantL
                                toMap(requestData["fields"])};
     const auto returnMatches = [=](const QVariantList &rows) { entries(query.matchingRows(rows)); };
     auto *login = UserManager::sessionContext();
-    const Callback<> listEntries{
-        login, [=] {
-            FCommonFacadeService::listBySyslistMeta({}, query.list, query.condition, {login, returnMatches}, failed);
-        }};
+    const Callback<> listEntries{login, [=] {
+                                     FCommonFacadeService::listBySyslistMeta({}, query.listCode, query.listCondition,
+                                                                             {login, returnMatches}, failed);
+                                 }};
     // The server books a phone payment only when the payment is queried.
     if (request.onPhone)
         CardFacadeService::getLastScan({}, requestData["card"].toString(), listEntries,
@@ -94,7 +94,7 @@ CardEntryQuery CardEntryQuery::forPoints(const CardBase &card, Money by)
 QVariantList CardEntryQuery::matchingRows(const QVariantList &rows) const
 {
     return filterRows(rows, [&](const QVariant &row) {
-        for (auto field = fields.begin(); field != fields.end(); ++field)
+        for (auto field = expectedValues.begin(); field != expectedValues.end(); ++field)
             if (!isExpectedValue(*field, fieldOrDifference(row, field.key())))
                 return false;
         return true;
@@ -104,20 +104,22 @@ QVariantList CardEntryQuery::matchingRows(const QVariantList &rows) const
 void CardChange::operator()(const Callback<> &done, const Callback<Fault> &failed) const
 {
     PendingRequest request;
-    request.subject = cardRequestSubject(card, isPhonePayment);
+    request.subject = cardRequestSubject(cardNumber, isPhonePayment);
     auto comparedValues = formValues;
     for (const auto *textField : {"remark", "reason"}) // users enter other words if they repeat the change
         comparedValues.remove(textField);
-    const QVariantMap identity{{"list", entryQuery.list},
-                               {"rows", entryQuery.condition},
-                               {"fields", entryQuery.fields},
+    const QVariantMap identity{{"list", entryQuery.listCode},
+                               {"rows", entryQuery.listCondition},
+                               {"fields", entryQuery.expectedValues},
                                {"typed", comparedValues}};
     request.key = QString::fromUtf8(QJsonDocument::fromVariant(identity).toJson(QJsonDocument::Compact));
     request.begun = formOpenedAt;
-    request.text = text;
+    request.text = description;
     request.onPhone = isPhonePayment;
-    request.what = QVariantMap{
-        {"list", entryQuery.list}, {"condition", entryQuery.condition}, {"fields", entryQuery.fields}, {"card", card}};
+    request.what = QVariantMap{{"list", entryQuery.listCode},
+                               {"condition", entryQuery.listCondition},
+                               {"fields", entryQuery.expectedValues},
+                               {"card", cardNumber}};
     createRecordOnce(request, send, listMatchingEntries, done, failed);
 }
 
@@ -128,8 +130,8 @@ CardChange CardChange::payNightsWithPoints(const FMasterDto &stay, const QDateTi
         if (const auto card = guest.masterBase.innerCardId; card > 0)
             cards << card.toId();
     return {
-        .card = valueToText(cards.value(0)),
-        .text =
+        .cardNumber = valueToText(cards.value(0)),
+        .description =
             LanguageUtil::getMessage(Language::text("points_nights_of"), stay.masterBase.rmno, stay.masterGuest.name),
         .formOpenedAt = formOpenedAt,
         .formValues = {{"stay", stay.masterBase.id.toId()}},

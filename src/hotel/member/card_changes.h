@@ -11,8 +11,8 @@ struct FMasterDto;
 // fields.
 struct CardEntryQuery
 {
-    QString list, condition;
-    QVariantMap fields;
+    QString listCode, listCondition;
+    QVariantMap expectedValues;
 
     // `by` is the change of the balance. It is compared with "pay-charge", because hotels book deductions and reversals
     // in either of these two fields.
@@ -25,8 +25,8 @@ struct CardEntryQuery
 // twice. A change counts as a repetition if it comes from the same form and only the remark differs.
 struct CardChange
 {
-    QString card;           // card with at most one pending change
-    QString text;           // description of the change for the user
+    QString cardNumber;     // card with at most one pending change
+    QString description;    // description of the change for the user
     QDateTime formOpenedAt; // time at which the form was opened
     QVariantMap formValues{};
     CardEntryQuery entryQuery;

@@ -7,27 +7,27 @@
 
 RECORDS(Coupon, CouponInfoDto, CouponPacks, CouponSalesDto)
 
-static QString text(const QVariant &coupon, const char *field) { return value(coupon, field).toString(); }
+static QString fieldText(const QVariant &coupon, const char *field) { return value(coupon, field).toString(); }
 
-QString CouponRules::useError(const QVariantList &coupons, const QDateTime &now)
+QString CouponRules::couponUseError(const QVariantList &coupons, const QDateTime &now)
 {
     if (coupons.isEmpty())
         return Language::text("coupon_select");
     const auto &first = coupons.first();
     for (const auto &coupon : coupons) {
-        if (text(coupon, "sta") != u'I')
+        if (fieldText(coupon, "sta") != u'I')
             return Language::text("coupon_not_usable");
         const auto end = value(coupon, "e_date").toDateTime();
         if (end.isValid() && DateUtils::dateCompare(now, end) > 0)
             return Language::text("coupon_expired");
         // Such coupons top up a card, but the server call has no parameters for the card and its password.
-        if (text(coupon, "isPayCard") == u'T')
+        if (fieldText(coupon, "isPayCard") == u'T')
             return Language::text("coupon_tops_up");
-        if (coupons.size() > 1 && text(coupon, "isDis") == u'T')
+        if (coupons.size() > 1 && fieldText(coupon, "isDis") == u'T')
             return Language::text("coupon_discount_alone");
-        if (text(coupon, "coupon_code") != text(first, "coupon_code"))
+        if (fieldText(coupon, "coupon_code") != fieldText(first, "coupon_code"))
             return Language::text("coupon_one_type");
-        if (text(coupon, "sale_card_no") != text(first, "sale_card_no"))
+        if (fieldText(coupon, "sale_card_no") != fieldText(first, "sale_card_no"))
             return Language::text("coupon_one_buyer");
     }
     return {};
@@ -38,9 +38,9 @@ QString CouponRules::cancelUseError(const QVariantList &coupons, const Cancellat
     if (coupons.isEmpty())
         return Language::text("coupon_select_use");
     for (const auto &coupon : coupons) {
-        if (text(coupon, "sta") != u'U')
+        if (fieldText(coupon, "sta") != u'U')
             return Language::text("coupon_not_used");
-        if (!context.hotelCode.isEmpty() && text(coupon, "use_hotel_code") != context.hotelCode)
+        if (!context.hotelCode.isEmpty() && fieldText(coupon, "use_hotel_code") != context.hotelCode)
             return Language::text("coupon_other_hotel");
         if (!context.canCancelAnyDay &&
             DateUtils::dateCompare(value(coupon, "use_date").toDateTime(), context.now) != 0)

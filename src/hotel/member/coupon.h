@@ -45,7 +45,7 @@ struct CancellationContext
 
 // couponUseError() returns an error text if the coupons can't be used together, and cancelUseError() if their
 // use can't be cancelled. Both return an empty text if there is no error.
-QString useError(const QVariantList &coupons, const QDateTime &now);
+QString couponUseError(const QVariantList &coupons, const QDateTime &now);
 QString cancelUseError(const QVariantList &coupons, const CancellationContext &context);
 
 } // namespace CouponRules

@@ -18,7 +18,7 @@ QVariantList currentHotelIds()
     return {hotel.group.toDouble(), hotel.hotel.toDouble()};
 }
 
-QVariant guestMessage(const QVariant &row)
+QVariant toMessageRow(const QVariant &row)
 {
     const auto fieldText = [&](const char *field) { return value(row, field).toString(); };
     const QString body = Language::text("rmno_colon") + fieldText("rmno") + u';' + Language::text("name_colon") +
@@ -32,11 +32,11 @@ QVariant guestMessage(const QVariant &row)
                        {"timestamp", value(row, "activeBegin").toDateTime().toMSecsSinceEpoch()}};
 }
 
-QVariantList guestMessages(const QVariantList &rows)
+QVariantList toMessageRows(const QVariantList &rows)
 {
     QVariantList messages;
     for (const auto &row : rows)
-        messages << guestMessage(row);
+        messages << toMessageRow(row);
     return messages;
 }
 
@@ -67,7 +67,7 @@ void updateGuestRooms(QList<AlarmClock> calls, const Callback<QList<AlarmClock>>
                                             {login, [=](const Fault &) { done(calls); }});
 }
 
-void store(AsyncMessage message, Num timeToLive)
+void saveMessageTimeToLive(AsyncMessage message, Num timeToLive)
 {
     message.timeToLive = timeToLive;
     Database::getInstance().update(message);
@@ -81,7 +81,7 @@ MessageCentre &MessageCentre::getInstance()
     return centre;
 }
 
-void MessageCentre::refresh()
+void MessageCentre::fetchMessages()
 {
     enum Source { DueAlarms, PastAlarms, Undelivered, Delivered, Sources };
     struct Answers
@@ -93,17 +93,17 @@ void MessageCentre::refresh()
     auto *owner = UserManager::sessionContext();
     const auto show = latestRefresh([this, answers, owner] {
         if (std::exchange(login, owner) != owner)
-            serverRows.clear();
-        serverRows.resize(Sources);
-        complete = true;
+            messagesBySource.clear();
+        messagesBySource.resize(Sources);
+        hasFetchedAllKinds = true;
         for (int source = 0; source < Sources; ++source) {
-            complete &= answers->rows[source].has_value();
+            hasFetchedAllKinds &= answers->rows[source].has_value();
             if (answers->rows[source])
-                serverRows[source] = *answers->rows[source];
+                messagesBySource[source] = *answers->rows[source];
         }
-        pendingRows = serverRows[DueAlarms] + serverRows[Undelivered];
-        doneRows = serverRows[PastAlarms] + serverRows[Delivered];
-        addMessages();
+        pendingRows = messagesBySource[DueAlarms] + messagesBySource[Undelivered];
+        doneRows = messagesBySource[PastAlarms] + messagesBySource[Delivered];
+        combineMessages();
         Q_EMIT changed();
     });
     const auto finishRequest = [answers, show] {
@@ -129,14 +129,14 @@ void MessageCentre::refresh()
                                                                  storeRows(PastAlarms, toVariantRows(alarms));
                                                              }});
     MessageLocatorFacadeService::auditMessageNotConvey(
-        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Undelivered, guestMessages(rows)); }});
+        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Undelivered, toMessageRows(rows)); }});
     MessageLocatorFacadeService::auditMessageConvey(
-        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Delivered, guestMessages(rows)); }});
+        {}, {owner, [storeRows](const QVariantList &rows) { storeRows(Delivered, toMessageRows(rows)); }});
 }
 
 // Adds messages from the local database. It contains the messages of all users of this workstation, so they are
 // filtered.
-void MessageCentre::addMessages()
+void MessageCentre::combineMessages()
 {
     const auto user = UserManager::getUser();
     QVariantList pending, done;
@@ -148,7 +148,7 @@ void MessageCentre::addMessages()
     doneRows = done + doneRows;
 }
 
-void MessageCentre::reset()
+void MessageCentre::clearMessages()
 {
     pendingRows.clear();
     doneRows.clear();
@@ -157,9 +157,9 @@ void MessageCentre::reset()
 
 void MessageCentre::markHandled(const QVariantList &rows)
 {
-    const Callback<> refreshed{this, [this] { refresh(); }};
+    const Callback<> refreshed{this, [this] { fetchMessages(); }};
     const auto failed = [this](const Fault &fault) {
-        refresh();
+        fetchMessages();
         Q_EMIT Service::dispatcher()->serviceError(fault, true);
     };
     // The requests run in the background, so that they don't interrupt the user.
@@ -172,7 +172,7 @@ void MessageCentre::markHandled(const QVariantList &rows)
                 const BackgroundScope nestedBackground({this, failed});
                 if (std::ranges::any_of(current,
                                         [&](const AlarmClock &call) { return call.id == id && call.times != times; }))
-                    refresh();
+                    fetchMessages();
                 else
                     FAlarmClockFacadeService::updateAsyncMessageFalse({}, id, refreshed);
             };
@@ -181,17 +181,17 @@ void MessageCentre::markHandled(const QVariantList &rows)
             const auto message = row.value<AsyncMessage>();
             if (message.timeToLive == 0)
                 continue;
-            store(message, 0);
-            AsyncMessageFacadeService::updateAsyncMessageFalse({}, id, refreshed, {this, [=](const Fault &fault) {
-                                                                                       store(message,
-                                                                                             message.timeToLive);
-                                                                                       failed(fault);
-                                                                                   }});
+            saveMessageTimeToLive(message, 0);
+            AsyncMessageFacadeService::updateAsyncMessageFalse({}, id, refreshed,
+                                                               {this, [=](const Fault &fault) {
+                                                                    saveMessageTimeToLive(message, message.timeToLive);
+                                                                    failed(fault);
+                                                                }});
         } else {
             MessageLocatorFacadeService::conveyMessage(id, refreshed);
         }
     }
-    refresh();
+    fetchMessages();
 }
 
 void MessageCentre::deleteDoneMessages()
@@ -200,7 +200,7 @@ void MessageCentre::deleteDoneMessages()
         if (row.metaType() == QMetaType::fromType<AsyncMessage>())
             Database::getInstance().remove(row.value<AsyncMessage>());
     const auto deleteGuestMessages = [this] {
-        MessageLocatorFacadeService::deleteConverMessage({}, {this, [this] { refresh(); }});
+        MessageLocatorFacadeService::deleteConverMessage({}, {this, [this] { fetchMessages(); }});
     };
     FAlarmClockFacadeService::deleteAsyncMessageInvalid({}, 0, {this, deleteGuestMessages});
 }

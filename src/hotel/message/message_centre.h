@@ -18,11 +18,11 @@ public:
     const QVariantList &done() const { return doneRows; }
     // Whether the last fetchMessages() has fetched all kinds of messages. If a request fails, the rows from the refresh
     // before are kept.
-    bool isComplete() const { return complete; }
+    bool isLastRefreshComplete() const { return hasFetchedAllKinds; }
 
-    void refresh();
+    void fetchMessages();
     // Removes all rows. To be called after a logout.
-    void reset();
+    void clearMessages();
     void markHandled(const QVariantList &rows);
     // Deletes all messages that are done. Reminders and messages to guests are also deleted for all other users.
     void deleteDoneMessages();
@@ -31,11 +31,11 @@ Q_SIGNALS:
     void changed();
 
 private:
-    void addMessages();
+    void combineMessages();
 
     QVariantList pendingRows, doneRows;
-    QList<QVariantList> serverRows;
+    QList<QVariantList> messagesBySource;
     QPointer<QObject> login; // the login that the rows belong to
-    bool complete = true;
+    bool hasFetchedAllKinds = true;
     StaleReplyFilter latestRefresh, latestAlarms;
 };

@@ -51,7 +51,7 @@ void NotificationUtil::start()
 void NotificationUtil::stop()
 {
     pollTask.stop();
-    MessageCentre::getInstance().reset();
+    MessageCentre::getInstance().clearMessages();
 }
 
 void NotificationUtil::poll()
@@ -68,7 +68,7 @@ void NotificationUtil::poll()
                                                       processMessages(messages);
                                                   }},
                                                  {owner, [this](const Fault &) { isPolling = false; }});
-    Q_EMIT polled();
+    Q_EMIT pollRequestSent();
 }
 
 void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
@@ -77,7 +77,7 @@ void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
         if (const auto change = AsyncMessageUtil::parseCodeChange(message)) {
             SyncDBUtil().asyncCode({}, change->entityName, change->modifyDatetime);
         } else if (const auto setting = AsyncMessageUtil::parseSetting(message, UserManager::getWorkStationCode())) {
-            Q_EMIT settingOffered(*setting, message.fromClient);
+            Q_EMIT settingReceived(*setting, message.fromClient);
         } else if (AsyncMessageUtil::isForUsers(message)) {
             Database::getInstance().insert(RecordType::of<AsyncMessage>(), &message, Database::Replace);
         }
@@ -85,5 +85,5 @@ void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
     const auto last = getItem(stampKey());
     if (const auto next = AsyncMessageUtil::latestTimestamp(messages, last); next != last)
         setItem(stampKey(), next);
-    MessageCentre::getInstance().refresh();
+    MessageCentre::getInstance().fetchMessages();
 }

@@ -20,9 +20,9 @@ public:
     static std::optional<int> parsePollTicks(const QString &seconds);
 
 Q_SIGNALS:
-    void settingOffered(const AsyncMessageUtil::Setting &setting, const QString &workStation);
+    void settingReceived(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation);
     // Emitted with each request, so that other objects can send their own requests at the same interval.
-    void polled();
+    void pollRequestSent();
 
 private:
     NotificationUtil();

@@ -8,7 +8,7 @@ namespace AsyncMessageUtil {
 
 static constexpr QLatin1String settingHeader{"LocalStoreDB"}, codeHeader{"CODE_SYNC"};
 
-bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Callback<> &success)
+bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, const Callback<> &success)
 {
     const HotelIds hotel;
     const auto senderWorkStation = UserManager::getWorkStationCode();
@@ -16,7 +16,7 @@ bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Ca
                              hotel.group.toString(),
                              hotel.hotel.toString(),
                              senderWorkStation,
-                             setting.addresses,
+                             setting.senderAddresses,
                              receivers,
                              settingHeader,
                              setting.key,
@@ -30,14 +30,14 @@ bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Ca
     return true;
 }
 
-std::optional<Setting> parseSetting(const AsyncMessage &message, const QString &workStation)
+std::optional<SharedSetting> parseSetting(const AsyncMessage &message, const QString &workStation)
 {
     const auto fields = message.body.split(SPLIT_CHAR);
     if (message.header != settingHeader || workStation.isEmpty() ||
         !message.toClient.split(u',').contains(workStation) || fields.size() != 10 ||
         !LocalSettings::isShareable(fields[7], fields[9]))
         return {};
-    return Setting{fields[4], fields[7], fields[8], fields[9]};
+    return SharedSetting{fields[4], fields[7], fields[8], fields[9]};
 }
 
 std::optional<CodeChange> parseCodeChange(const AsyncMessage &message)

@@ -9,17 +9,17 @@ namespace AsyncMessageUtil {
 inline constexpr QChar SPLIT_CHAR{u'|'};
 
 // A setting that one workstation sends to others. The users there have to agree before it is stored.
-struct Setting
+struct SharedSetting
 {
-    QString addresses; // network addresses of the sender
+    QString senderAddresses; // network addresses of the sender
     QString key, description, value;
 };
 // Sends a setting to other workstations. `receivers` are their codes, separated by ",". Returns false without sending
 // anything if this setting must not be shared, or if it contains a "|".
-bool saveAsyncMessage(const QString &receivers, const Setting &setting, const Callback<> &success);
+bool saveAsyncMessage(const QString &receivers, const SharedSetting &setting, const Callback<> &success);
 // Returns the setting that the message contains. Returns nothing if it contains none, is for another workstation, or if
 // the setting must not be shared.
-std::optional<Setting> parseSetting(const AsyncMessage &message, const QString &workStation);
+std::optional<SharedSetting> parseSetting(const AsyncMessage &message, const QString &workStation);
 
 struct CodeChange
 {

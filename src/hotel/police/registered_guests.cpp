@@ -56,7 +56,7 @@ bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
 void replaceGuest(FMasterDto &stay, FMasterDto edited)
 {
     const auto &base = stay.masterBase;
-    const bool isCardNeeded = RateKind::ofCategory(base.ratecodeCategory).partner == RateKind::Member;
+    const bool isCardNeeded = RateKind::forCategoryCode(base.ratecodeCategory).partner == RateKind::Member;
     edited.masterBase.setCard(isCardNeeded ? base.memberNo : QString(), isCardNeeded ? base.innerCardId : Num());
     MasterUtil::copyGuest(stay, edited);
 }

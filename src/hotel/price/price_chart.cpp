@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "base/record.h"
 
-PriceChart PriceChart::of(QVariantList rows)
+PriceChart PriceChart::fromRows(QVariantList rows)
 {
     const auto rowDate = [](const QVariant &row) { return DateUtils::parseDateString(value(row, "date").toString()); };
     std::stable_sort(rows.begin(), rows.end(),
@@ -11,8 +11,8 @@ PriceChart PriceChart::of(QVariantList rows)
     PriceChart chart{rows, {}};
     for (const auto &row : rows)
         for (const auto &name : row.toMap().keys())
-            if (name != u"date" && !name.contains(QLatin1String("Rem")) && !chart.series.contains(name))
-                chart.series += name;
+            if (name != u"date" && !name.contains(QLatin1String("Rem")) && !chart.seriesNames.contains(name))
+                chart.seriesNames += name;
     return chart;
 }
 

@@ -9,8 +9,8 @@
 struct PriceChart
 {
     QVariantList rows; // sorted by date
-    QStringList series;
+    QStringList seriesNames;
 
-    static PriceChart of(QVariantList rows);
+    static PriceChart fromRows(QVariantList rows);
     static QString tooltip(const QVariant &row, const QString &series);
 };

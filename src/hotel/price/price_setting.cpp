@@ -7,7 +7,7 @@ using DateUtils::dateCompare;
 
 static int weekdayOf(const QDateTime &day) { return day.date().dayOfWeek() % 7; }
 
-bool isValidOn(const CodeRatecode &ratecode, const QDateTime &day)
+bool isRatecodeValidOn(const CodeRatecode &ratecode, const QDateTime &day)
 {
     return (!ratecode.dateBegin.isValid() || dateCompare(day, ratecode.dateBegin) >= 0) &&
            (!ratecode.dateEnd.isValid() || dateCompare(day, ratecode.dateEnd) <= 0);
@@ -37,11 +37,11 @@ CodeRatecodeDetailDtoS WeekdayPrices::toRequest(const CodeRatecode &ratecode) co
     return request;
 }
 
-bool hasZeroValue(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end)
+bool hasZeroPrice(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end)
 {
     for (int weekday = 0; weekday < 7; ++weekday)
         if (const auto &figure = weekdays[size_t(weekday)];
-            !figure.isEmpty() && figure.toDouble() == 0 && dateCompare(firstWeekday(begin, weekday), end) <= 0)
+            !figure.isEmpty() && figure.toDouble() == 0 && dateCompare(findFirstWeekday(begin, weekday), end) <= 0)
             return true;
     return false;
 }
@@ -66,7 +66,7 @@ QList<RPVo> WeekdayPrices::preview(const QList<RPVo> &current, const QDateTime &
     return calendar;
 }
 
-QDateTime firstWeekday(const QDateTime &from, int weekday)
+QDateTime findFirstWeekday(const QDateTime &from, int weekday)
 {
     return DateUtils::addDays(from, (weekday - weekdayOf(from) + 7) % 7);
 }

@@ -27,8 +27,8 @@ struct WeekdayPrices
 
 // Whether one of the weekdays in the period has the price 0. The fields contain 0 when the form is opened, so the user
 // may have forgotten to enter a price.
-bool hasZeroValue(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end);
+bool hasZeroPrice(const std::array<QString, 7> &weekdays, const QDateTime &begin, const QDateTime &end);
 // Whether the rate code can be used on this day. Always true if the rate code has no period of validity.
-bool isValidOn(const CodeRatecode &ratecode, const QDateTime &day);
+bool isRatecodeValidOn(const CodeRatecode &ratecode, const QDateTime &day);
 // Returns the first day from `from` on that is this weekday. It may be `from` itself.
-QDateTime firstWeekday(const QDateTime &from, int weekday);
+QDateTime findFirstWeekday(const QDateTime &from, int weekday);

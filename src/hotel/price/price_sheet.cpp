@@ -9,9 +9,9 @@ int weekdayOf(QDate day) { return day.dayOfWeek() % 7; }
 } // namespace
 
 PriceSheet::PriceSheet(QDate first, int days, const QStringList &rmtypes)
-    : first(first)
+    : firstDay(first)
     , dayCount(days)
-    , types(rmtypes)
+    , roomTypes(rmtypes)
     , serverPrices(size_t(days) * size_t(rmtypes.size()))
     , editedPrices(serverPrices)
 {}
@@ -19,10 +19,10 @@ PriceSheet::PriceSheet(QDate first, int days, const QStringList &rmtypes)
 void PriceSheet::load(const QList<CodeRatecodeDetail> &prices)
 {
     QHash<QString, int> rmtypeIndexes;
-    for (int i = 0; i < types.size(); ++i)
-        rmtypeIndexes.insert(types[i], i);
+    for (int i = 0; i < roomTypes.size(); ++i)
+        rmtypeIndexes.insert(roomTypes[i], i);
     for (const auto &price : prices) {
-        const auto day = first.daysTo(price.date.date());
+        const auto day = firstDay.daysTo(price.date.date());
         if (const int rmtype = rmtypeIndexes.value(price.rmtype, -1); rmtype >= 0 && day >= 0 && day < dayCount)
             serverPrices[cellIndex(int(day), rmtype)] = price.rate1;
     }
@@ -37,9 +37,9 @@ Money PriceSheet::price(int day, int rmtype) const
 void PriceSheet::setPrice(int day, int rmtype, Money price)
 {
     const auto index = cellIndex(day, rmtype);
-    changeCount -= editedPrices[index].isSet();
+    changedPriceCount -= editedPrices[index].isSet();
     editedPrices[index] = price == serverPrices[index] ? Money() : price;
-    changeCount += editedPrices[index].isSet();
+    changedPriceCount += editedPrices[index].isSet();
 }
 
 // A request contains a price for each weekday in a period. So a single request can change, for example, the prices of
@@ -47,7 +47,7 @@ void PriceSheet::setPrice(int day, int rmtype, Money price)
 QList<CodeRatecodeDetailDtoS> PriceSheet::saveRequests(const CodeRatecode &ratecode) const
 {
     QList<WeekdayPrices> periods;
-    for (int rmtype = 0; rmtype < types.size(); ++rmtype) {
+    for (int rmtype = 0; rmtype < roomTypes.size(); ++rmtype) {
         WeekdayPrices period;
         std::array<bool, 7> hasUnchangedDay{};
         const auto finishPeriod = [&] {
@@ -57,10 +57,10 @@ QList<CodeRatecodeDetailDtoS> PriceSheet::saveRequests(const CodeRatecode &ratec
                 return other.begin == period.begin && other.end == period.end && other.prices == period.prices;
             });
             if (same == periods.end()) {
-                period.rmtypes = types[rmtype];
+                period.rmtypes = roomTypes[rmtype];
                 periods += period;
             } else {
-                same->rmtypes += u',' + types[rmtype];
+                same->rmtypes += u',' + roomTypes[rmtype];
             }
             period = {};
             hasUnchangedDay = {};
@@ -96,7 +96,7 @@ void PriceSheet::markSaved(const CodeRatecodeDetailDtoS &request)
             if (date(day) >= request.dateBegin.date() && date(day) <= request.dateEnd.date() &&
                 weekdayOf(date(day)) == detail.week.toInt())
                 for (const auto &code : rmtypes) {
-                    const int rmtype = int(types.indexOf(code));
+                    const int rmtype = int(roomTypes.indexOf(code));
                     const Money price = detail.rate1.toDouble();
                     if (editedPrices[cellIndex(day, rmtype)] == price)
                         setPrice(day, rmtype, {});
@@ -114,7 +114,7 @@ bool PriceSheet::hasConflict(int day, int rmtype, const PriceSheet &current) con
 void PriceSheet::acceptServerPrices(const PriceSheet &current)
 {
     for (int day = 0; day < dayCount; ++day)
-        for (int rmtype = 0; rmtype < types.size(); ++rmtype)
+        for (int rmtype = 0; rmtype < roomTypes.size(); ++rmtype)
             if (hasConflict(day, rmtype, current))
                 setPrice(day, rmtype, {});
     serverPrices = current.serverPrices;

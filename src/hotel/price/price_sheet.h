@@ -10,15 +10,15 @@ public:
     PriceSheet() = default;
     PriceSheet(QDate first, int days, const QStringList &rmtypes);
 
-    const QStringList &rmtypes() const { return types; }
+    const QStringList &rmtypes() const { return roomTypes; }
     int days() const { return dayCount; }
-    QDate date(int day) const { return first.addDays(day); }
+    QDate date(int day) const { return firstDay.addDays(day); }
 
     void load(const QList<CodeRatecodeDetail> &prices);
     // Returns the price that the user has entered, otherwise the price from the server. Unset if there is none.
     Money price(int day, int rmtype) const;
-    bool isChanged(int day, int rmtype) const { return editedPrices[cellIndex(day, rmtype)].isSet(); }
-    bool isChanged() const { return changeCount > 0; }
+    bool hasPriceChange(int day, int rmtype) const { return editedPrices[cellIndex(day, rmtype)].isSet(); }
+    bool hasPriceChange() const { return changedPriceCount > 0; }
     // Changes a price. If `price` is unset or equal to the server's price, the user's change is reverted.
     void setPrice(int day, int rmtype, Money price);
 
@@ -36,11 +36,11 @@ public:
     void acceptServerPrices(const PriceSheet &current);
 
 private:
-    size_t cellIndex(int day, int rmtype) const { return size_t(day) * size_t(types.size()) + size_t(rmtype); }
+    size_t cellIndex(int day, int rmtype) const { return size_t(day) * size_t(roomTypes.size()) + size_t(rmtype); }
 
-    QDate first;
+    QDate firstDay;
     int dayCount = 0;
-    QStringList types;
+    QStringList roomTypes;
     std::vector<Money> serverPrices, editedPrices;
-    int changeCount = 0;
+    int changedPriceCount = 0;
 };

@@ -28,7 +28,7 @@ QString CodeRatecodeDetailAdjust::weekdayText(int day) const
     return operation.isNull() || !isNumber ? operation : operation + Num(number).toString();
 }
 
-QString CodeRatecodeDetailAdjust::auditText() const
+QString CodeRatecodeDetailAdjust::approvalText() const
 {
     return isAudit == u'T'   ? Language::text("pass")
            : isAudit == u'F' ? Language::text("ar_weishenhe")
@@ -105,7 +105,7 @@ void saveRateAdjustment(const CodeRatecodeDetailAdjust &adjustment, const QList<
     sendOnce(pending, sendRequest, findSavedAdjustment, saved, failed);
 }
 
-bool canBeAdjusted(const QVariant &ratecode)
+bool isPriceAdjustable(const QVariant &ratecode)
 {
     return value(ratecode, "parentCode").toString().trimmed().isEmpty() &&
            value(ratecode, "isDayuse").toString().trimmed() != u'T';

@@ -20,7 +20,7 @@ struct CodeRatecodeDetailAdjust : OperationInfo
 
     void setWeekday(int day, const QString &operation, const QString &value);
     QString weekdayText(int day) const; // "+10", "x0.9"
-    QString auditText() const;
+    QString approvalText() const;
 };
 
 struct CodeRatecodeDetailAdjustSub : OperationInfo
@@ -58,4 +58,4 @@ bool periodsOverlap(const auto &one, const auto &other)
 
 // Whether the prices of a rate code can be adjusted. False if they are calculated from another rate code, or if the
 // rate code is for rooms by the hour.
-bool canBeAdjusted(const QVariant &ratecode);
+bool isPriceAdjustable(const QVariant &ratecode);

@@ -74,9 +74,9 @@ void copySaleTerms(MasterBase &base, const MasterBase &from)
 // Returns the class of the stay, with the letters that chooseClass() uses.
 char classOf(const MasterBase &base)
 {
-    return base.rsvClass == StayClass::DAY_USE                       ? 'D'
-           : RateKind::ofCategory(base.ratecodeCategory).flag == '7' ? 'L'
-                                                                     : 'F';
+    return base.rsvClass == StayClass::DAY_USE                                    ? 'D'
+           : RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7' ? 'L'
+                                                                                  : 'F';
 }
 
 } // namespace
@@ -84,7 +84,7 @@ char classOf(const MasterBase &base)
 Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode mode)
     : stay(std::move(stay))
     , formInputMode(mode)
-    , selectedGuestType(mode == ByGuestType ? &RateGuestType::of(RateGuestType::Individual) : nullptr)
+    , selectedGuestType(mode == ByGuestType ? &RateGuestType::findGuestType(RateGuestType::Individual) : nullptr)
     , autoFill(
           autoFillFields,
           [this](const QByteArray &field) -> QVariant {
@@ -105,9 +105,9 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode mode)
                   RecordType::of<MasterBase>().field(field)->setValue(&base, value);
               else if (pricedFields().dep.time() != value.toTime()) {
                   pricedFields().dep = dateTimeAt(pricedFields().dep.date(), value.toTime());
-                  if (block >= 0)
+                  if (currentBlockIndex >= 0)
                       updateTotalsFromBlocks(this->stay());
-                  Q_EMIT daysChanged();
+                  Q_EMIT stayDatesChanged();
               }
           })
 {}
@@ -121,38 +121,38 @@ Callback<Fault> Pricing::trackFailure(std::function<void()> then)
                 afterPendingReplies = {}; // a pending save is cancelled
                 if (then)
                     then();
-                Q_EMIT failed(fault);
+                Q_EMIT queryFailed(fault);
             }};
 }
 
 Pricing::PricedFields Pricing::pricedFields() const
 {
     auto &base = stay().masterBase;
-    if (block < 0)
+    if (currentBlockIndex < 0)
         return {base.arr,      base.dep,         base.rmtype,    base.upRmtype, base.ratecodeCategory,
                 base.ratecode, base.packages,    base.dscReason, base.rackRate, base.negoRate,
                 base.realRate, base.rateChanged, base.oldRate};
-    auto &own = stay().rsvSrcList[block];
+    auto &own = stay().rsvSrcList[currentBlockIndex];
     return {own.rsvArrDate, own.rsvDepDate,  own.rmtype,    own.upRmtype, own.ratecodeCategory,
             own.ratecode,   own.packages,    own.dscReason, own.rackRate, own.negoRate,
             own.realRate,   own.rateChanged, own.oldRate};
 }
 
-void Pricing::load(const FMasterDto &received, int shownBlock)
+void Pricing::loadRecord(const FMasterDto &received, int shownBlock)
 {
     ++recordNumber;
     pendingReplies = 0;
     afterPendingReplies = {};
-    block = shownBlock;
+    currentBlockIndex = shownBlock;
     serverStay = received;
     if (selectedGuestType)
-        selectedGuestType = &RateGuestType::of(stay());
-    handledCategoryFlag = rateKind().flag;
+        selectedGuestType = &RateGuestType::findGuestType(stay());
+    handledCategoryFlag = rateKind().categoryFlag;
     pricedQuery = currentQuery();
     // All blocks of a reservation have the same company and card.
-    if (block < 0 || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
+    if (currentBlockIndex < 0 || value(selectedCompany, "id").toDouble() != payingCompanyId(stay(), payerRateKind()))
         selectedCompany = {};
-    if (block < 0 || card.number != stay().masterBase.memberNo)
+    if (currentBlockIndex < 0 || card.number != stay().masterBase.memberNo)
         card = {};
     if (std::exchange(autoFillRecord, stay().serialVersionUID) == stay().serialVersionUID)
         autoFill.setCurrentValuesAsOriginal({"packages", "dep"}); // the values were filled in for the previous block
@@ -163,22 +163,22 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
             card = {}; // fetches the benefits again, even if the member is the same
     }
     hourlyOffer = {};
-    defaultHours = 0;
-    priceFailed = false;
+    defaultHourCount = 0;
+    hasPriceQueryFailed = false;
     termsBeforeMember = {};
     termsBeforeCard.reset();
     ratecodeCache = {};
 
     const auto currentFields = pricedFields();
-    defaultDepartureTime = isByHour() ? QTime(12, 0) : currentFields.dep.time();
+    defaultDepartureTime = isSoldByHour() ? QTime(12, 0) : currentFields.dep.time();
     originalTerms.reset();
     // The form may have been restored with a price that still needs approval.
     const auto &before = received.masterBase;
-    const auto source = received.rsvSrcList.value(block);
-    const auto negoRate = block < 0 ? before.negoRate : source.negoRate;
-    const auto realRate = block < 0 ? before.realRate : source.realRate;
+    const auto source = received.rsvSrcList.value(currentBlockIndex);
+    const auto negoRate = currentBlockIndex < 0 ? before.negoRate : source.negoRate;
+    const auto realRate = currentBlockIndex < 0 ? before.realRate : source.realRate;
     priceWithoutReason.reset();
-    if (!isNew() && (block < 0 ? before.dscReason : source.dscReason).isEmpty())
+    if (!isNew() && (currentBlockIndex < 0 ? before.dscReason : source.dscReason).isEmpty())
         priceWithoutReason = realRate;
     allowedPrice = isNew() || currentFields.negoRate != negoRate ? currentFields.negoRate : realRate;
     // If the offer is already known, the user needn't wait for it after changing to another block or screen.
@@ -192,8 +192,9 @@ void Pricing::load(const FMasterDto &received, int shownBlock)
     const auto queryOf = [](const auto &sold, QDate night, bool byHour) {
         return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
     };
-    const auto storedQuery = block < 0 ? queryOf(before, firstNight({before.arr, before.dep}), received.isDayuse())
-                                       : queryOf(source, source.rsvArrDate.date(), false);
+    const auto storedQuery = currentBlockIndex < 0
+                                 ? queryOf(before, firstNight({before.arr, before.dep}), received.isDayuse())
+                                 : queryOf(source, source.rsvArrDate.date(), false);
     const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, pricedQuery));
     isPriceAgreed = isPriceUnknown && !isNew() && isOnlyDateChanged(storedQuery, pricedQuery);
     if (isPriceUnknown || !currentFields.realRate.isSet())
@@ -207,35 +208,45 @@ void Pricing::copyPayer(const Pricing &other)
     card = other.card;
 }
 
-bool Pricing::isArranged() const { return block >= 0 && hasAssignedRooms(stay().rsvSrcList[block]); }
+bool Pricing::isBlockAssigned() const
+{
+    return currentBlockIndex >= 0 && hasAssignedRooms(stay().rsvSrcList[currentBlockIndex]);
+}
 
 bool Pricing::hasAssignedRooms(const RsvSrc &block) const { return countAssignedRooms(stay(), block) > 0; }
 
 const RateKind &Pricing::payerRateKind() const
 {
-    return selectedGuestType ? RateKind::of(QString(QLatin1Char(selectedGuestType->categoryFlag))) : rateKind();
+    return selectedGuestType ? RateKind::forCategoryFlag(QString(QLatin1Char(selectedGuestType->categoryFlag)))
+                             : rateKind();
 }
 
-bool Pricing::hasSpecialRates() const { return isByHour() || (block < 0 && rateKind().flag == '7'); }
+bool Pricing::hasSpecialRates() const
+{
+    return isSoldByHour() || (currentBlockIndex < 0 && rateKind().categoryFlag == '7');
+}
 
-bool Pricing::setsReservationCodes() const { return !selectedGuestType || block <= 0; }
+bool Pricing::setsReservationCodes() const { return !selectedGuestType || currentBlockIndex <= 0; }
 
-bool Pricing::isExistingStay() const { return selectedGuestType && block < 0 && !stay().isNew(); }
+bool Pricing::isExistingStay() const { return selectedGuestType && currentBlockIndex < 0 && !stay().isNew(); }
 
-bool Pricing::isNew() const { return block < 0 ? stay().isNew() : stay().rsvSrcList[block].isNew(); }
+bool Pricing::isNew() const
+{
+    return currentBlockIndex < 0 ? stay().isNew() : stay().rsvSrcList[currentBlockIndex].isNew();
+}
 
 Pricing::PriceQuery Pricing::currentQuery() const
 {
     const auto currentFields = pricedFields();
     return {currentFields.ratecode, currentFields.paidRmtype(),
-            block < 0 ? firstNight(currentFields.stayTime()) : currentFields.arr.date(), isByHour()};
+            currentBlockIndex < 0 ? firstNight(currentFields.stayTime()) : currentFields.arr.date(), isSoldByHour()};
 }
 
 // A price that the booking centre controls stays the same if only the date or the rate code changes.
 bool Pricing::needsNewPrice(const PriceQuery &before, const PriceQuery &now) const
 {
-    return now != before &&
-           (now.rmtype != before.rmtype || now.byHour != before.byHour || isNew() || !StayFieldLocks(stay()).rate);
+    return now != before && (now.rmtype != before.rmtype || now.byHour != before.byHour || isNew() ||
+                             !StayFieldLocks(stay()).isRateLocked);
 }
 
 bool Pricing::isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now) const
@@ -244,19 +255,19 @@ bool Pricing::isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now)
     return sameDay == now && before != now && isCustomPrice();
 }
 
-void Pricing::applySelection()
+void Pricing::applyEditedSelection()
 {
     auto &base = stay().masterBase;
-    if (block >= 0 && setsReservationCodes() && !isArranged()) {
+    if (currentBlockIndex >= 0 && setsReservationCodes() && !isBlockAssigned()) {
         base.ratecodeCategory = pricedFields().ratecodeCategory;
         base.ratecode = pricedFields().ratecode;
     }
     // All blocks have the same rate category, except for those with assigned rooms.
-    if (block >= 0 && !selectedGuestType && !isArranged())
+    if (currentBlockIndex >= 0 && !selectedGuestType && !isBlockAssigned())
         for (auto &other : stay().rsvSrcList)
             if (!hasAssignedRooms(other))
                 other.ratecodeCategory = base.ratecodeCategory;
-    if (rateKind().flag != handledCategoryFlag) {
+    if (rateKind().categoryFlag != handledCategoryFlag) {
         resetForRateKind();
         // The guest has already shown a member card.
         if (rateKind().partner == RateKind::Member && !base.memberNo.isEmpty())
@@ -275,20 +286,20 @@ void Pricing::applySelection()
     if (pricedQuery.ratecode.isEmpty())
         autoFill.revert("ratecode");
     else if (pricedQuery.ratecode != previousQuery.ratecode)
-        findRatecode([this](const QVariant &row) { applyRatecodeDefaults(row); });
+        findSelectedRatecodeRow([this](const QVariant &row) { applyRatecodeDefaults(row); });
     if (selectedGuestType && pricedQuery.byHour && pricedQuery.ratecode.isEmpty() &&
         (!previousQuery.byHour || pricedQuery.rmtype != previousQuery.rmtype))
-        findHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
+        selectSuitableHourRate([this](const RoomTypeHourDto &) { return pricedFields().ratecode.isEmpty(); });
     fetchPrice();
-    Q_EMIT changed();
+    Q_EMIT pricedStayChanged();
 }
 
 // Applies the defaults of the new kind of rate, and removes the values of the previous one.
 void Pricing::resetForRateKind()
 {
-    const auto &rate = rateKind(), &before = RateKind::of(QString(QLatin1Char(handledCategoryFlag)));
+    const auto &rate = rateKind(), &before = RateKind::forCategoryFlag(QString(QLatin1Char(handledCategoryFlag)));
     ++rateKindNumber;
-    handledCategoryFlag = rate.flag;
+    handledCategoryFlag = rate.categoryFlag;
     isPriceAgreed = false;
     auto &base = stay().masterBase;
     const auto currentFields = pricedFields();
@@ -307,28 +318,28 @@ void Pricing::resetForRateKind()
     // If one block becomes free of charge, the whole reservation does. If the user then selects another kind of rate,
     // the blocks get their previous prices again.
     auto &blocks = stay().rsvSrcList;
-    if (rate.price == RateKind::Free) {
+    if (rate.priceUnit == RateKind::Free) {
         pricesBeforeFree = {stay().serialVersionUID, blocks};
         applyPrice(0);
         for (auto &other : blocks)
             if (!hasAssignedRooms(other))
                 other.realRate = 0;
-    } else if (before.price == RateKind::Free) {
+    } else if (before.priceUnit == RateKind::Free) {
         for (int i = 0; i < blocks.size(); ++i) {
             const auto previous =
                 pricesBeforeFree.stay == stay().serialVersionUID ? pricesBeforeFree.blocks.value(i) : RsvSrc();
             const bool isKnown =
                 previous.id == blocks[i].id && previous.rmtype == blocks[i].rmtype && previous.realRate > Money(0);
-            if (i != block && !hasAssignedRooms(blocks[i]))
+            if (i != currentBlockIndex && !hasAssignedRooms(blocks[i]))
                 blocks[i].realRate = isKnown ? previous.realRate : Money(); // fetched when the block is shown
         }
     }
-    Q_EMIT changed();
+    Q_EMIT pricedStayChanged();
 }
 
 void Pricing::applyRateKindDefaults(const RateKind &kind)
 {
-    const auto market = MivoUtil::getDefaultMarket(QString(QLatin1Char(kind.flag)));
+    const auto market = MivoUtil::getDefaultMarket(QString(QLatin1Char(kind.categoryFlag)));
     const auto channel = optionValue("reserve", QLatin1String("default_channel_") + QLatin1Char(kind.optionSuffix));
     autoFill.apply("category", {{"market", AutoFill::codeOrNull(market)}, {"channel", AutoFill::codeOrNull(channel)}});
 }
@@ -344,10 +355,10 @@ void Pricing::restoreTerms(const SaleTerms &before)
     selectedCompany = {};
     ++rateKindNumber;
     if (selectedGuestType)
-        selectedGuestType = &RateGuestType::of(stay());
-    handledCategoryFlag = rateKind().flag;
+        selectedGuestType = &RateGuestType::findGuestType(stay());
+    handledCategoryFlag = rateKind().categoryFlag;
     pricedQuery = currentQuery();
-    priceFailed = false;
+    hasPriceQueryFailed = false;
 }
 
 void Pricing::chooseClass(const QString &rsvClass)
@@ -357,7 +368,7 @@ void Pricing::chooseClass(const QString &rsvClass)
     });
     auto &base = stay().masterBase;
     // A group may turn out to be individual guests. The reserved rates stay.
-    if (block >= 0 && !stay().isNew() && rsvClass != u"G")
+    if (currentBlockIndex >= 0 && !stay().isNew() && rsvClass != u"G")
         base.rsvClass = StayClass::ORDINARY;
     if (classRates == std::end(classes) || (!stay().isNew() && classRates->rsvClass != 'G' && !isExistingStay()))
         return;
@@ -371,11 +382,11 @@ void Pricing::chooseClass(const QString &rsvClass)
         copySaleTerms(base, originalTerms->base);
         if (classRates->rsvClass == classOf(base)) {
             restoreTerms(*std::exchange(originalTerms, {}));
-            Q_EMIT daysChanged();
-            return void(Q_EMIT changed());
+            Q_EMIT stayDatesChanged();
+            return void(Q_EMIT pricedStayChanged());
         }
     }
-    const bool isReservation = block >= 0;
+    const bool isReservation = currentBlockIndex >= 0;
     const auto currentFields = pricedFields();
     // If a stay changes from nights to hours, the hours begin now, or at the arrival if the guest has arrived on this
     // business day. All other stays last at least one night, even if a previous day use went beyond midnight.
@@ -388,7 +399,7 @@ void Pricing::chooseClass(const QString &rsvClass)
             days.arr = rsvClass == u"D" ? time : currentArrivalTime();
         if (rsvClass == u"D") {
             const int hoursSinceArrival = StayTime{days.arr, time}.hours();
-            defaultHours = hoursSinceArrival > 0 ? 0 : 1;
+            defaultHourCount = hoursSinceArrival > 0 ? 0 : 1;
             days.setHours(std::max(1, hoursSinceArrival));
         } else {
             days.dep = dateTimeAt(days.dep.date(), defaultDepartureTime);
@@ -406,11 +417,12 @@ void Pricing::chooseClass(const QString &rsvClass)
     if (category.isEmpty() && rsvClass == u"D")
         category = optionValue("walkin", classRates->category);
     if (category.isEmpty())
-        Q_EMIT rejected("hour_category_missing");
+        Q_EMIT selectionRejected("hour_category_missing");
     currentFields.ratecodeCategory = category;
-    Q_EMIT daysChanged();
+    Q_EMIT stayDatesChanged();
     if (selectedGuestType)
-        selectedGuestType = &RateGuestType::of(rsvClass == u"G" ? RateGuestType::Group : RateGuestType::Individual);
+        selectedGuestType =
+            &RateGuestType::findGuestType(rsvClass == u"G" ? RateGuestType::Group : RateGuestType::Individual);
     resetForRateKind();
     if (isReservation && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
@@ -425,19 +437,19 @@ void Pricing::chooseClass(const QString &rsvClass)
         !base.memberNo.isEmpty()) {
         currentFields.ratecodeCategory = members->code;
         if (selectedGuestType)
-            selectedGuestType = &RateGuestType::of(RateGuestType::Member);
+            selectedGuestType = &RateGuestType::findGuestType(RateGuestType::Member);
     }
-    applySelection();
-    Q_EMIT changed();
+    applyEditedSelection();
+    Q_EMIT pricedStayChanged();
 }
 
 void Pricing::chooseGuestType(RateGuestType::Type type)
 {
-    selectedGuestType = &RateGuestType::of(type);
+    selectedGuestType = &RateGuestType::findGuestType(type);
     const auto currentFields = pricedFields();
     // A saved reservation keeps its rate code until the user selects another one.
     const auto currentRatecode =
-        hasSpecialRates() || (block >= 0 && !stay().isNew()) ? currentFields.ratecode : QString();
+        hasSpecialRates() || (currentBlockIndex >= 0 && !stay().isNew()) ? currentFields.ratecode : QString();
     if (currentRatecode.isEmpty())
         if (const auto category =
                 MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(selectedGuestType->categoryFlag))))
@@ -449,7 +461,7 @@ void Pricing::chooseGuestType(RateGuestType::Type type)
     if (const auto &cardNo = stay().masterBase.memberNo;
         type == RateGuestType::Member && currentRatecode.isEmpty() && !cardNo.isEmpty())
         return chooseCard(cardNo, true);
-    applySelection();
+    applyEditedSelection();
 }
 
 void Pricing::chooseCompany(const QVariant &profile)
@@ -467,28 +479,29 @@ void Pricing::chooseCompany(const QVariant &profile)
     }
     const auto &rate = payerRateKind();
     autoFill.apply("company", {{"salesman", AutoFill::codeOrNull(fieldText("saleman"))}});
-    if (block < 0 || selectedGuestType || type == rate.profileType)
+    if (currentBlockIndex < 0 || selectedGuestType || type == rate.profileType)
         autoFill.apply("company", {{"src", AutoFill::codeOrNull(fieldText("src"))}});
     if (value(profile, "isGroupCompany").toBool() && setsReservationCodes()) {
-        const BackgroundScope backgroundScope(this, &Pricing::failed);
+        const BackgroundScope backgroundScope(this, &Pricing::queryFailed);
         CompanyProfileFacadeService::copyGroupToHotel({}, Num(value(profile, "companyId").toDouble()).toString());
     }
     // The company's rate code is only used if the company has the right type for this kind of rate. Multi-step forms
     // for reservations also accept other types, except in groups.
-    if (!isArranged() && (type == rate.profileType || (block >= 0 && !selectedGuestType && rate.flag != '2'))) {
+    if (!isBlockAssigned() &&
+        (type == rate.profileType || (currentBlockIndex >= 0 && !selectedGuestType && rate.categoryFlag != '2'))) {
         // If the company has no rate code of its own, the selected one is kept.
         if (const auto code = fieldText("code1").section(u',', 0, 0); !code.isEmpty() || formInputMode != ByRatecode)
             pricedFields().ratecode = code;
         autoFill.apply("company",
                        {{"cmscode", AutoFill::codeOrNull(fieldText("code3"))},
                         {"market", AutoFill::codeOrNull(companyMarket(profile, pricedFields().ratecodeCategory))}});
-        applySelection();
+        applyEditedSelection();
     }
-    Q_EMIT changed();
+    Q_EMIT pricedStayChanged();
 }
 
 // Selects the first hourly rate for the room type that `suits` accepts.
-void Pricing::findHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
+void Pricing::selectSuitableHourRate(const std::function<bool(const RoomTypeHourDto &)> &suits)
 {
     const BackgroundScope backgroundScope(trackFailure());
     FRoomFacadeService::rateQueryHourRoom(
@@ -501,11 +514,11 @@ void Pricing::findHourRate(const std::function<bool(const RoomTypeHourDto &)> &s
 
 void Pricing::chooseRatecode(const QString &code)
 {
-    if (isArranged())
+    if (isBlockAssigned())
         return;
     pricedFields().ratecode = code;
-    applySelection();
-    Q_EMIT changed();
+    applyEditedSelection();
+    Q_EMIT pricedStayChanged();
 }
 
 // Sets the rate category. If this changes the kind of rate, the company or member that paid the previous rate is
@@ -514,7 +527,7 @@ void Pricing::applyCategory(const QString &category)
 {
     const auto currentFields = pricedFields();
     currentFields.ratecodeCategory = category;
-    if (rateKind().flag == handledCategoryFlag)
+    if (rateKind().categoryFlag == handledCategoryFlag)
         return;
     const auto code = currentFields.ratecode;
     resetForRateKind();
@@ -524,7 +537,7 @@ void Pricing::applyCategory(const QString &category)
         chooseCard(cardNo, true);
 }
 
-void Pricing::findRatecode(const std::function<void(const QVariant &row)> &take)
+void Pricing::findSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take)
 {
     listRatecodes({this, trackReply([this, take, code = pricedFields().ratecode](const QVariantList &rows) {
                        for (const auto &row : rows)
@@ -542,19 +555,19 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     QString market;
     if (const auto category = fieldText("category"); selectedGuestType && !category.isEmpty() && !hasSpecialRates()) {
         const auto previousCategory = std::exchange(pricedFields().ratecodeCategory, category);
-        handledCategoryFlag = rateKind().flag;
+        handledCategoryFlag = rateKind().categoryFlag;
         setIfNotEmpty(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(handledCategoryFlag))));
-        if (rateKind().price != RateKind::ofCategory(previousCategory).price)
+        if (rateKind().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
             fetchPrice();
-    } else if (formInputMode == ByRatecode && !isByHour()) {
+    } else if (formInputMode == ByRatecode && !isSoldByHour()) {
         applyCategory(category);
     }
     setIfNotEmpty(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
-    if (selectedGuestType && block >= 0) {
+    if (selectedGuestType && currentBlockIndex >= 0) {
         const auto agreed = companyMarket(selectedCompany, pricedFields().ratecodeCategory);
-        setIfNotEmpty(stay().rsvSrcList[block].market, agreed.isEmpty() ? market : agreed);
-        setIfNotEmpty(stay().rsvSrcList[block].src, fieldText("src"));
+        setIfNotEmpty(stay().rsvSrcList[currentBlockIndex].market, agreed.isEmpty() ? market : agreed);
+        setIfNotEmpty(stay().rsvSrcList[currentBlockIndex].src, fieldText("src"));
     }
     if (setsReservationCodes()) {
         base.ratecodeCategory = pricedFields().ratecodeCategory;
@@ -567,18 +580,18 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
             {{"market", AutoFill::codeOrNull(companyMarket(selectedCompany, pricedFields().ratecodeCategory))},
              {"cmscode", AutoFill::codeOrNull(value(selectedCompany, "code3").toString())}});
     }
-    Q_EMIT changed();
+    Q_EMIT pricedStayChanged();
 }
 
 void Pricing::setArrivalToNow()
 {
-    if (block >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
+    if (currentBlockIndex >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
         return;
-    const auto arrivalTime = isByHour() ? DateUtils::serverTime() : currentArrivalTime();
+    const auto arrivalTime = isSoldByHour() ? DateUtils::serverTime() : currentArrivalTime();
     auto days = pricedFields().stayTime();
-    days.moveToActualArrival(arrivalTime, isByHour(), MivoUtil::isSameDayDeparture(DateUtils::serverTime()));
+    days.moveToActualArrival(arrivalTime, isSoldByHour(), MivoUtil::isSameDayDeparture(DateUtils::serverTime()));
     pricedFields().arr = days.arr;
     pricedFields().dep = days.dep;
-    Q_EMIT daysChanged();
-    applySelection();
+    Q_EMIT stayDatesChanged();
+    applyEditedSelection();
 }

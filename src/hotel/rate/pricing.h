@@ -31,7 +31,7 @@ public:
     explicit Pricing(std::function<FMasterDto &()> stay, InputMode mode = ByCategory);
 
     // `received` is the server's record. `block` is a block's index, or -1 for a stay.
-    void load(const FMasterDto &received, int block = -1);
+    void loadRecord(const FMasterDto &received, int block = -1);
     // Copies the company or member that pays from another block of the same reservation.
     void copyPayer(const Pricing &other);
 
@@ -49,7 +49,7 @@ public:
         StayTime stayTime() const { return {arr, dep}; }
     };
     PricedFields pricedFields() const;
-    const RateKind &rateKind() const { return RateKind::ofCategory(pricedFields().ratecodeCategory); }
+    const RateKind &rateKind() const { return RateKind::forCategoryCode(pricedFields().ratecodeCategory); }
     // Returns the kind of rate that determines who pays, for example a company.
     const RateKind &payerRateKind() const;
     InputMode inputMode() const { return formInputMode; }
@@ -57,13 +57,13 @@ public:
     const RateGuestType *guestType() const { return selectedGuestType; }
     // Whether this is a long stay or a day use. Their rates are the same for all guests.
     bool hasSpecialRates() const;
-    bool isByHour() const { return block < 0 && stay().isDayuse(); }
-    int blockIndex() const { return block; }
+    bool isSoldByHour() const { return currentBlockIndex < 0 && stay().isDayuse(); }
+    int blockIndex() const { return currentBlockIndex; }
     // Whether rooms of the block have a guest or a number already, so that their price is fixed.
-    bool isArranged() const;
+    bool isBlockAssigned() const;
 
     // Called after the user has changed the rate category, rate code, room type or dates in the record.
-    void applySelection();
+    void applyEditedSelection();
     // `rsvClass` is "F" for nights, "D" for hours, "L" for a long stay or "G" for a group. Saved records keep their
     // class, except for stays in single-page forms.
     void chooseClass(const QString &rsvClass);
@@ -99,10 +99,10 @@ public:
     // Calls `allowed` if the server still offers the rate code, or if the record was already saved with it. The server
     // itself doesn't reject default codes that it no longer offers.
     void validateRatecode(const Callback<> &allowed);
-    bool isPriceMissing() const { return priceFailed; }
-    void retryPrice();
+    bool isPriceMissing() const { return hasPriceQueryFailed; }
+    void retryPriceQuery();
     // Fetches the price of another room type at the same rate; unset if there is none or the query fails.
-    void findPrice(const QString &rmtype, const Callback<Money> &answer);
+    void fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer);
     // Whether the rate codes of a card aren't known yet.
     bool isRatecodePending() const { return pendingReplies > 0 && pricedFields().ratecode.isEmpty(); }
     // Whether the user has to enter a reason, because the price differs from that of the rate code. Not needed for a
@@ -118,18 +118,18 @@ public:
     QString durationError(const StayTime &days) const;
 
 Q_SIGNALS:
-    void changed();
+    void pricedStayChanged();
     // Emitted if a card allows a later departure, or an hourly rate needs more hours.
-    void daysChanged();
+    void stayDatesChanged();
     void minimumHoursApplied(double hours);
     void cardBenefitsApplied(const CardBenefits &benefits);
     // The card allows several rate codes. The user selects one, which is passed to chooseRatecode().
     void ratecodesOffered(const QStringList &codes);
-    void rejected(const QString &textKey);
+    void selectionRejected(const QString &textKey);
     void priceNotAllowed();
     void ratecodeNotOffered(const QString &ratecode);
     void memberPaysMore(const VipGuestInfoDto &member, bool isSelf, Money price);
-    void failed(const Fault &fault);
+    void queryFailed(const Fault &fault);
 
 private:
     struct PriceQuery
@@ -139,7 +139,7 @@ private:
         bool byHour = false;
         bool operator==(const PriceQuery &) const = default;
     };
-    struct Card
+    struct AppliedCard
     {
         QString number, holder;
         bool isRatecodeFixed = false;
@@ -154,7 +154,7 @@ private:
 
     struct RatecodeCache
     {
-        QStringList key;
+        QStringList queryKey;
         std::optional<QVariantList> rows;
         QList<std::pair<Callback<QVariantList>, Callback<Fault>>> pendingCallbacks;
     };
@@ -172,7 +172,7 @@ private:
     bool needsNewPrice(const PriceQuery &before, const PriceQuery &now) const;
     bool isCustomPrice() const
     {
-        return rateKind().price != RateKind::Free && pricedFields().realRate != pricedFields().negoRate;
+        return rateKind().priceUnit != RateKind::Free && pricedFields().realRate != pricedFields().negoRate;
     }
     // If only the date has changed, a price that was agreed with the guest is kept.
     bool isOnlyDateChanged(const PriceQuery &before, const PriceQuery &now) const;
@@ -181,9 +181,9 @@ private:
     void fetchOffer(const PriceQuery &wanted, const Callback<std::optional<PriceOffer>> &answer);
     bool restoreRateBeforeMember(Money price);
     void applyOffer(const PriceOffer &offer);
-    void findHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
+    void selectSuitableHourRate(const std::function<bool(const RoomTypeHourDto &offer)> &suits);
     void applyPrice(Money price);
-    void findRatecode(const std::function<void(const QVariant &row)> &take);
+    void findSelectedRatecodeRow(const std::function<void(const QVariant &row)> &take);
     void applyRatecodeDefaults(const QVariant &ratecode);
     void applyCategory(const QString &category);
     void applyRateKindDefaults(const RateKind &kind);
@@ -202,7 +202,7 @@ private:
     const std::function<FMasterDto &()> stay;
     const InputMode formInputMode;
     const RateGuestType *selectedGuestType;
-    int block = -1;
+    int currentBlockIndex = -1;
     QTime defaultDepartureTime;
     char handledCategoryFlag = 0; // flag of the rate category whose defaults were applied last
     FMasterDto serverStay;        // the stay that loadRecord() has received
@@ -212,17 +212,17 @@ private:
     std::optional<Money> priceWithoutReason; // price that was saved without a reason, which is then not required
     bool isPriceAgreed = false;              // the price is kept, even if the server offers another one
     QVariant selectedCompany;                // selected row of the company search
-    Card card;
+    AppliedCard card;
     AutoFill autoFill;
-    Num autoFillRecord;     // serialVersionUID of the record for autoFill
-    PriceOffer hourlyOffer; // the server's offer for a day use
-    int defaultHours = 0;   // duration that was filled in for a new day use
-    bool priceFailed = false;
+    Num autoFillRecord;       // serialVersionUID of the record for autoFill
+    PriceOffer hourlyOffer;   // the server's offer for a day use
+    int defaultHourCount = 0; // duration that was filled in for a new day use
+    bool hasPriceQueryFailed = false;
     struct SaleTerms
     {
         MasterBase base;
         QString companyDes;
-        Card card;
+        AppliedCard card;
         Money allowedPrice;
     };
     SaleTerms currentTerms() const;

@@ -36,7 +36,7 @@ void Pricing::clearCard()
 
 void Pricing::clearCardUnlessMemberPays(const RateKind &payer)
 {
-    if (block >= 0 && payer.partner != RateKind::Member && !MasterUtil::isCrsOrder(stay().masterBase))
+    if (currentBlockIndex >= 0 && payer.partner != RateKind::Member && !MasterUtil::isCrsOrder(stay().masterBase))
         clearCard();
 }
 
@@ -61,7 +61,7 @@ bool Pricing::restoreRateBeforeMember(Money price)
     const auto currentCard = card;
     restoreTerms(formerTerms->terms);
     card = {currentCard.number, currentCard.holder, false};
-    Q_EMIT changed();
+    Q_EMIT pricedStayChanged();
     if (price.isSet())
         Q_EMIT memberPaysMore(formerTerms->member, formerTerms->isSelf, price);
     return true;
@@ -69,7 +69,7 @@ bool Pricing::restoreRateBeforeMember(Money price)
 
 void Pricing::applyDepartureTime(QTime time)
 {
-    if (time.isValid() && !isByHour())
+    if (time.isValid() && !isSoldByHour())
         autoFill.apply("card", {{"dep", time}});
 }
 
@@ -78,7 +78,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
     setCardNumber(cardNo);
     if (auto &base = stay().masterBase; base.memberNo != cardNo)
         base.setCard(cardNo);
-    Q_EMIT changed();
+    Q_EMIT pricedStayChanged();
     const BackgroundScope backgroundScope(trackFailure());
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
@@ -91,7 +91,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
              card.holder = member->memberInfoDto.memberBase.name;
              if (!found.salesman.isEmpty())
                  autoFill.apply("card", {{"salesman", found.salesman}});
-             Q_EMIT changed();
+             Q_EMIT pricedStayChanged();
              if (numberWhenSent != rateKindNumber)
                  return;
              const BackgroundScope backgroundScope(trackFailure());
@@ -108,11 +108,11 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
                                       applyCardBenefits(benefits);
                                       Q_EMIT cardBenefitsApplied(benefits);
                                   })},
-                                 {this, [this](const Fault &fault) { Q_EMIT failed(fault); }});
+                                 {this, [this](const Fault &fault) { Q_EMIT queryFailed(fault); }});
          })});
 }
 
-bool Pricing::appliesAllBenefits() const { return stay().isNew() || (selectedGuestType && block >= 0); }
+bool Pricing::appliesAllBenefits() const { return stay().isNew() || (selectedGuestType && currentBlockIndex >= 0); }
 
 static bool isRatecodeFixed(const QStringList &ratecodes)
 {
@@ -123,15 +123,15 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
 {
     const auto packages = pricedFields().packages;
     const auto departureTime = pricedFields().dep.time();
-    if (stay().isNew() || (block >= 0 && !isArranged()))
+    if (stay().isNew() || (currentBlockIndex >= 0 && !isBlockAssigned()))
         applyDepartureTime(benefits.checkOutTime);
-    if (appliesAllBenefits() && !isArranged()) {
+    if (appliesAllBenefits() && !isBlockAssigned()) {
         autoFill.apply("card",
                        {{"cutoffDate", benefits.keepReserveTime.isValid() ? benefits.keepReserveTime : QVariant()},
                         {"packages", AutoFill::codeOrNull(benefits.packages.join(u','))}});
     }
     // Multi-step forms price one block at a time, but the card is for all blocks.
-    if (block >= 0 && !selectedGuestType && stay().isNew()) {
+    if (currentBlockIndex >= 0 && !selectedGuestType && stay().isNew()) {
         for (auto &other : stay().rsvSrcList) {
             // Blocks that weren't shown yet don't have the packages of their rate code.
             if (other.packages == packages || (other.packages.isEmpty() && !benefits.packages.isEmpty()))
@@ -141,14 +141,14 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
         }
         updateTotalsFromBlocks(stay());
     }
-    Q_EMIT changed();
+    Q_EMIT pricedStayChanged();
     if (!benefits.areRatecodesKnown)
         return;
     card.isRatecodeFixed = benefits.isRatecodeFixed || ::isRatecodeFixed(benefits.ratecodes);
     if (benefits.ratecodes.size() > 1)
         return void(Q_EMIT ratecodesOffered(benefits.ratecodes));
-    const auto code = benefits.ratecodes.value(0, block < 0 ? optionValue("ratecode", "MVC") : QString());
-    if (!code.isEmpty() || (block >= 0 && !selectedGuestType))
+    const auto code = benefits.ratecodes.value(0, currentBlockIndex < 0 ? optionValue("ratecode", "MVC") : QString());
+    if (!code.isEmpty() || (currentBlockIndex >= 0 && !selectedGuestType))
         chooseRatecode(code);
 }
 
@@ -161,7 +161,7 @@ void Pricing::findCardHolder()
     // A member who was found on the room board has a rate code already, and only lacks the other benefits.
     if (const auto found = value(stay().value, "vipDto"); stay().isNew() && !stay().isTray && found.isValid())
         return chooseCard(cardNo, value(found, "isSelf").toBool(), true);
-    const BackgroundScope backgroundScope(this, &Pricing::failed);
+    const BackgroundScope backgroundScope(this, &Pricing::queryFailed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
         {this, [this, numberWhenSent = recordNumber, cardNo](const std::optional<MemberWithCardDto> &member) {
@@ -175,27 +175,27 @@ void Pricing::findCardHolder()
                      cardRatecode.isEmpty()
                          ? member->cardInfoDto.getExtraMutilValue("RateCode").split(u',', Qt::SkipEmptyParts)
                          : QStringList(cardRatecode));
-             Q_EMIT changed();
+             Q_EMIT pricedStayChanged();
          }});
 }
 
 void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice)
 {
     const auto termsWithoutMember = currentTerms();
-    const bool hasPrice = rateKind().price == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
+    const bool hasPrice = rateKind().priceUnit == RateKind::Free || termsWithoutMember.base.realRate > Money(0);
     auto &base = stay().masterBase;
     const QString holder = isSelf ? "T" : "F";
     setCardNumber(member.cardNo);
     if (selectedGuestType && !hasNegotiatedRate()) {
-        selectedGuestType = &RateGuestType::of(RateGuestType::Member);
+        selectedGuestType = &RateGuestType::findGuestType(RateGuestType::Member);
         card.holder = member.name;
         autoFill.apply("card", {{"salesman", AutoFill::codeOrNull(member.salesman)}});
-        Q_EMIT changed();
+        Q_EMIT pricedStayChanged();
     }
-    if (isByHour()) {
+    if (isSoldByHour()) {
         const auto selectHourRate = [this, numberWhenSent = rateKindNumber](const QString &code) {
             if (numberWhenSent == rateKindNumber)
-                findHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
+                selectSuitableHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
         };
         if (member.innerCardNo.isEmpty())
             return selectHourRate(optionValue("ratecode", "DU-MVC"));
@@ -217,14 +217,14 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     if (hasNegotiatedRate()) {
         base.setCard(member.cardNo, member.innerCardNo.toDouble());
         card.holder = member.name;
-        return void(Q_EMIT changed());
+        return void(Q_EMIT pricedStayChanged());
     }
-    if (base.rsvClass != StayClass::ORDINARY || rateKind().flag == '7')
+    if (base.rsvClass != StayClass::ORDINARY || rateKind().categoryFlag == '7')
         return;
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(StaticConst::CODE_HYJ);
     if (!category)
         return;
-    if (block < 0 && (!stay().isNew() || isCustomPrice()) && rateKind().partner != RateKind::Member)
+    if (currentBlockIndex < 0 && (!stay().isNew() || isCustomPrice()) && rateKind().partner != RateKind::Member)
         termsBeforeCard = {pricedQuery, termsWithoutMember};
     pricedFields().ratecodeCategory = category->code;
     resetForRateKind();
@@ -245,22 +245,22 @@ void Pricing::removeMember()
         return;
     clearCard();
     if (selectedGuestType)
-        selectedGuestType = &RateGuestType::of(RateGuestType::Individual);
+        selectedGuestType = &RateGuestType::findGuestType(RateGuestType::Individual);
     if (hasSpecialRates())
-        return void(Q_EMIT changed());
+        return void(Q_EMIT pricedStayChanged());
     if (const auto previous = std::exchange(termsBeforeCard, {})) {
         restoreTerms(previous->second);
         card = {};
         pricedQuery = previous->first; // the room and the dates may have changed since
-        applySelection();
-        return void(Q_EMIT changed());
+        applyEditedSelection();
+        return void(Q_EMIT pricedStayChanged());
     }
     const auto applyDefault = [](const char *item, QString &field) {
         if (const auto code = optionValue("walkin", item); !code.isEmpty())
             field = code;
     };
     applyDefault("rate_code_category", pricedFields().ratecodeCategory);
-    applySelection();
+    applyEditedSelection();
     applyDefault("default_market", base.market);
     applyDefault("default_src", base.src);
     applyDefault("default_channel", base.channel);

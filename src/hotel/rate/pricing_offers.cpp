@@ -22,7 +22,7 @@ QStringList Pricing::ratecodeQueryKey() const
 {
     const auto currentFields = pricedFields();
     QStringList key{currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
-                    DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo, isByHour() ? "D" : "F"};
+                    DateUtils::formatDate(currentFields.dep), stay().masterBase.memberNo, isSoldByHour() ? "D" : "F"};
     if (formInputMode != ByRatecode)
         key << currentFields.ratecodeCategory << Num(payingCompanyId(stay(), payerRateKind())).toString()
             << value(selectedCompany, "isGroupCompany").toString();
@@ -34,17 +34,18 @@ QStringList Pricing::offeredCategories() const
     QStringList categories;
     if (!selectedGuestType && formInputMode == ByCategory)
         categories.append(pricedFields().ratecodeCategory);
-    QString flags(QLatin1Char(rateKind().flag));
+    QString flags(QLatin1Char(rateKind().categoryFlag));
     if (formInputMode == ByRatecode)
         flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
     if (selectedGuestType && !hasSpecialRates())
         flags = QLatin1String(selectedGuestType->offeredCategoryFlags);
     // An individual guest can also reserve a long stay.
-    if (block >= 0 && selectedGuestType && selectedGuestType->type == RateGuestType::Individual)
+    if (currentBlockIndex >= 0 && selectedGuestType && selectedGuestType->type == RateGuestType::Individual)
         flags += u'7';
-    if (block >= 0 || formInputMode != ByCategory)
+    if (currentBlockIndex >= 0 || formInputMode != ByCategory)
         for (const auto &category : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
-            if (flags.contains(RateKind::of(category.flag).flag) && !categories.contains(category.code))
+            if (flags.contains(RateKind::forCategoryFlag(category.flag).categoryFlag) &&
+                !categories.contains(category.code))
                 categories.append(category.code);
     return categories;
 }
@@ -55,7 +56,7 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
     const auto &rate = hasSpecialRates() ? rateKind() : payerRateKind();
     const auto key = ratecodeQueryKey();
     // Caches the list, because the form and this class often need the same one.
-    if (!ratecodeCache || ratecodeCache->key != key)
+    if (!ratecodeCache || ratecodeCache->queryKey != key)
         ratecodeCache = std::make_shared<RatecodeCache>(RatecodeCache{key, {}, {}});
     const auto cache = ratecodeCache;
     if (cache->rows)
@@ -71,30 +72,30 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
     const Callback<Fault> failure{this, [this, cache](const Fault &fault) {
                                       afterPendingReplies = {};
                                       const auto callbacks = std::exchange(cache->pendingCallbacks, {});
-                                      cache->key.clear();
+                                      cache->queryKey.clear();
                                       for (const auto &[report, reportFault] : callbacks)
                                           reportFault ? reportFault(fault) : report({});
-                                      Q_EMIT failed(fault);
+                                      Q_EMIT queryFailed(fault);
                                   }};
-    if (isByHour()) {
+    if (isSoldByHour()) {
         FRoomFacadeService::listHourRateCodeByRateQueryDto(
             {}, makeHourRateQuery(stay()),
             {this, [storeRows](const QList<RateCodeHourDto> &rows) { storeRows(toVariantRows(rows)); }}, failure);
         return;
     }
-    if (rate.price == RateKind::Free && formInputMode == ByCategory) {
+    if (rate.priceUnit == RateKind::Free && formInputMode == ByCategory) {
         FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_f",
                                                 bindSqlValues(u"a.category = ?", {currentFields.ratecodeCategory}),
                                                 {this, storeRows}, failure);
         return;
     }
     const auto &cardNo = stay().masterBase.memberNo;
-    auto query =
-        makeRateQuery(stay(), formInputMode == ByRatecode
-                                  ? RatePartner{StaticConst::CODE_HYJ, cardNo, 0}
-                                  : RatePartner{QString(QLatin1Char(rate.flag)), cardNo, payingCompanyId(stay(), rate),
-                                                value(selectedCompany, "isGroupCompany").toBool()});
-    if (block >= 0) {
+    auto query = makeRateQuery(stay(), formInputMode == ByRatecode
+                                           ? RatePartner{StaticConst::CODE_HYJ, cardNo, 0}
+                                           : RatePartner{QString(QLatin1Char(rate.categoryFlag)), cardNo,
+                                                         payingCompanyId(stay(), rate),
+                                                         value(selectedCompany, "isGroupCompany").toBool()});
+    if (currentBlockIndex >= 0) {
         query.arr = currentFields.arr;
         query.dateDayCount = currentFields.stayTime().nights();
         query.rmtypes = currentFields.rmtype;
@@ -113,7 +114,7 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
 void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
 {
     const auto currentFields = pricedFields();
-    if (isByHour() || currentFields.stayTime().nights() < 1 || currentFields.ratecode.isEmpty() ||
+    if (isSoldByHour() || currentFields.stayTime().nights() < 1 || currentFields.ratecode.isEmpty() ||
         currentFields.rmtype.isEmpty())
         return answer({});
     // The condition is built now, because the record may change until the reply arrives.
@@ -131,7 +132,7 @@ void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
     const auto useNightlyRates = [answer, listRatecodePrices](const QList<RsvRate> &rows) {
         rows.isEmpty() ? listRatecodePrices() : answer(toVariantRows(rows));
     };
-    const auto blockId = block < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[block].id;
+    const auto blockId = currentBlockIndex < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[currentBlockIndex].id;
     const IgnoreFailures ignoreFailures;
     FMasterFacadeService::listRsvRate({}, blockId, currentFields.rmtype, currentFields.ratecode,
                                       {this, useNightlyRates});
@@ -140,34 +141,34 @@ void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
 void Pricing::fetchPrice()
 {
     const auto wanted = pricedQuery = currentQuery();
-    priceFailed = false;
+    hasPriceQueryFailed = false;
     if (wanted.ratecode.isEmpty() || wanted.rmtype.isEmpty()) {
         // Without a rate code there is no price, and the previous one must not be shown.
-        if (selectedGuestType && (block >= 0 || isNew()))
+        if (selectedGuestType && (currentBlockIndex >= 0 || isNew()))
             applyPrice(0);
         return;
     }
-    if (rateKind().price == RateKind::Free)
+    if (rateKind().priceUnit == RateKind::Free)
         return applyPrice(0);
     // A new stay or block begins with a default rate code. The packages of this rate code are filled in with the first
     // price.
     if (formInputMode != PriceOnly && isNew() && pricedFields().negoRate == Money(0) &&
         pricedFields().packages.isEmpty())
-        findRatecode([this](const QVariant &row) {
+        findSelectedRatecodeRow([this](const QVariant &row) {
             autoFill.apply("ratecode", {{"packages", value(row, "packages").toString()}});
-            Q_EMIT changed();
+            Q_EMIT pricedStayChanged();
         });
-    if (isArranged())
+    if (isBlockAssigned())
         return;
     // Before the reply arrives, the user may select something else, or the rate code may turn out to be free of charge.
-    const auto isWanted = [this, wanted] { return pricedQuery == wanted && rateKind().price != RateKind::Free; };
+    const auto isWanted = [this, wanted] { return pricedQuery == wanted && rateKind().priceUnit != RateKind::Free; };
     const BackgroundScope backgroundScope(trackFailure([this, isWanted] {
         if (!isWanted())
             return;
         // The previous price belongs to another selection.
         if (!isPriceAgreed)
             applyPrice(0);
-        priceFailed = true;
+        hasPriceQueryFailed = true;
     }));
     fetchOffer(wanted, {this, trackReply([this, wanted, isWanted](const std::optional<PriceOffer> &offer) {
                             if (!isWanted() || restoreRateBeforeMember(offer ? offer->price : Money()))
@@ -179,8 +180,8 @@ void Pricing::fetchPrice()
                             // Without an offer, the previous price must not be saved.
                             isPriceAgreed = false;
                             applyPrice(Money());
-                            if (block < 0)
-                                Q_EMIT rejected("house_price_no_define");
+                            if (currentBlockIndex < 0)
+                                Q_EMIT selectionRejected("house_price_no_define");
                         })});
 }
 
@@ -203,9 +204,9 @@ void Pricing::fetchOffer(const PriceQuery &wanted, const Callback<std::optional<
          }});
 }
 
-void Pricing::findPrice(const QString &rmtype, const Callback<Money> &answer)
+void Pricing::fetchPriceOfRoomType(const QString &rmtype, const Callback<Money> &answer)
 {
-    if (rateKind().price == RateKind::Free)
+    if (rateKind().priceUnit == RateKind::Free)
         return answer(0);
     auto wanted = currentQuery();
     wanted.rmtype = rmtype;
@@ -217,33 +218,33 @@ void Pricing::findPrice(const QString &rmtype, const Callback<Money> &answer)
 void Pricing::applyOffer(const PriceOffer &offer)
 {
     applyPrice(offer.price);
-    if (!isByHour())
+    if (!isSoldByHour())
         return;
     hourlyOffer = offer;
     auto days = pricedFields().stayTime();
     const int hours = days.hours();
     // Hours that the user has entered are kept if the offer allows them.
     const int minimumHours = int(std::ceil(offer.hours));
-    if (hours == minimumHours || (hours > offer.hours && hours != defaultHours))
+    if (hours == minimumHours || (hours > offer.hours && hours != defaultHourCount))
         return;
-    defaultHours = minimumHours;
+    defaultHourCount = minimumHours;
     days.setHours(offer.hours);
     pricedFields().dep = days.dep;
     if (hours < offer.hours)
         Q_EMIT minimumHoursApplied(offer.hours);
-    Q_EMIT daysChanged();
+    Q_EMIT stayDatesChanged();
 }
 
 QString Pricing::openingHoursError(const StayTime &days) const
 {
-    return !isByHour() || !isNew() || isWithinTimeWindows(hourlyOffer.openTime, days.arr.time())
+    return !isSoldByHour() || !isNew() || isWithinTimeWindows(hourlyOffer.openTime, days.arr.time())
                ? QString()
                : Language::text("inlive_time_noin_opened_hourroom");
 }
 
 QString Pricing::durationError(const StayTime &days) const
 {
-    const bool isLimited = isByHour() && isNew() && hourlyOffer.maxHours > 0;
+    const bool isLimited = isSoldByHour() && isNew() && hourlyOffer.maxHours > 0;
     return isLimited && days.arr.secsTo(days.dep) / 60 > hourlyOffer.maxHours * 60
                ? LanguageUtil::getMessage(Language::text("hours_at_most"), Num(hourlyOffer.maxHours).toString())
                : QString();
@@ -260,7 +261,7 @@ void Pricing::applyPrice(Money price)
         allowedPrice = price;
     if (!requiresPriceReason())
         currentFields.dscReason = "";
-    Q_EMIT changed();
+    Q_EMIT pricedStayChanged();
 }
 
 void Pricing::setUserPrice(Money price)
@@ -274,9 +275,9 @@ void Pricing::setUserPrice(Money price)
         currentFields.dscReason = "";
 }
 
-void Pricing::retryPrice()
+void Pricing::retryPriceQuery()
 {
-    if (priceFailed)
+    if (hasPriceQueryFailed)
         fetchPrice();
 }
 
@@ -294,16 +295,16 @@ void Pricing::validatePrice(const Callback<> &allowed)
             currentFields.oldRate = currentFields.negoRate.toDouble();
     }
     const auto enteredPrice = currentFields.realRate;
-    if (rateKind().price == RateKind::Free || enteredPrice == allowedPrice || !enteredPrice.isSet())
+    if (rateKind().priceUnit == RateKind::Free || enteredPrice == allowedPrice || !enteredPrice.isSet())
         return allowed(); // the form itself reports a missing price
     // Without `allowed`, the user has only left the price field, and may already be entering the reason. The check then
     // runs in the background.
     std::optional<BackgroundScope> background;
     if (!allowed)
-        background.emplace(this, &Pricing::failed);
+        background.emplace(this, &Pricing::queryFailed);
     UserRatePrivilegeFacadeService::discounted(
         {}, currentFields.paidRmtype(), currentFields.ratecode,
-        block < 0 ? QDateTime() : currentFields.arr.date().startOfDay(), enteredPrice,
+        currentBlockIndex < 0 ? QDateTime() : currentFields.arr.date().startOfDay(), enteredPrice,
         {this, [this, enteredPrice, allowed, numberWhenSent = recordNumber](bool isAllowed) {
              if (numberWhenSent != recordNumber || pricedFields().realRate != enteredPrice)
                  return;
@@ -311,7 +312,7 @@ void Pricing::validatePrice(const Callback<> &allowed)
                  allowedPrice = enteredPrice;
                  if (!requiresPriceReason())
                      pricedFields().dscReason = "";
-                 Q_EMIT changed();
+                 Q_EMIT pricedStayChanged();
                  return allowed();
              }
              if (!allowed)
@@ -319,18 +320,18 @@ void Pricing::validatePrice(const Callback<> &allowed)
              pricedFields().realRate = allowedPrice.isSet() ? allowedPrice : pricedFields().negoRate;
              if (!requiresPriceReason())
                  pricedFields().dscReason = "";
-             Q_EMIT changed();
-             Q_EMIT rejected("price_not_allow_beyond");
+             Q_EMIT pricedStayChanged();
+             Q_EMIT selectionRejected("price_not_allow_beyond");
          }});
 }
 
 void Pricing::validateRatecode(const Callback<> &allowed)
 {
     const auto code = pricedFields().ratecode;
-    const bool needsNoCheck = block < 0
-                                  ? !isNew()
-                                  : !isBlockEditable(stay(), stay().rsvSrcList[block]) || StayFieldLocks(stay()).rate ||
-                                        !hasRatecodeChanged(stay(), block, serverStay);
+    const bool needsNoCheck = currentBlockIndex < 0 ? !isNew()
+                                                    : !isBlockEditable(stay(), stay().rsvSrcList[currentBlockIndex]) ||
+                                                          StayFieldLocks(stay()).isRateLocked ||
+                                                          !hasRatecodeChanged(stay(), currentBlockIndex, serverStay);
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || needsNoCheck)
         return allowed();
@@ -342,7 +343,7 @@ void Pricing::validateRatecode(const Callback<> &allowed)
             return allowed();
         // The card no longer fixes the rate code, so that the user can select another one.
         if (std::exchange(card.isRatecodeFixed, false))
-            Q_EMIT changed();
+            Q_EMIT pricedStayChanged();
         Q_EMIT ratecodeNotOffered(code);
     };
     listRatecodes({this, checkCode}, {this, [](const Fault &) {}}); // listRatecodes() has already reported the fault

@@ -3,7 +3,7 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
 
-const RateGuestType &RateGuestType::of(Type guestType)
+const RateGuestType &RateGuestType::findGuestType(Type guestType)
 {
     static constexpr RateGuestType types[] = {
         {Individual, "simple_m_fit", "", "", '1', "168"},
@@ -18,25 +18,25 @@ QStringList RateGuestType::captions()
 {
     QStringList texts;
     for (const auto guestType : {Individual, Member, Company, Agent})
-        texts.append(of(guestType).caption);
+        texts.append(findGuestType(guestType).caption);
     return texts;
 }
 
-const RateGuestType &RateGuestType::of(const FMasterDto &stay)
+const RateGuestType &RateGuestType::findGuestType(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
-    const char flag = RateKind::ofCategory(base.ratecodeCategory).flag;
+    const char flag = RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag;
     if (flag == '2' || base.rsvClass == StayClass::GROUP)
-        return of(Group);
+        return findGuestType(Group);
     if (!base.memberNo.isEmpty())
-        return of(Member);
+        return findGuestType(Member);
     if (base.companyId.orZero() > 0)
-        return of(Company);
+        return findGuestType(Company);
     if (base.sourceId.orZero() > 0)
-        return of(Agent);
+        return findGuestType(Agent);
     // The user has already selected the type, but not yet entered the member or company.
     for (const auto guestType : {Member, Company, Agent})
-        if (stay.isNew() && flag == of(guestType).categoryFlag)
-            return of(guestType);
-    return of(Individual);
+        if (stay.isNew() && flag == findGuestType(guestType).categoryFlag)
+            return findGuestType(guestType);
+    return findGuestType(Individual);
 }

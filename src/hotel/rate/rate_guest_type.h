@@ -19,6 +19,6 @@ struct RateGuestType
     char categoryFlag;                // flag of the default rate category
     const char *offeredCategoryFlags; // flags of all suitable rate categories
 
-    static const RateGuestType &of(Type guestType);
-    static const RateGuestType &of(const FMasterDto &stay);
+    static const RateGuestType &findGuestType(Type guestType);
+    static const RateGuestType &findGuestType(const FMasterDto &stay);
 };

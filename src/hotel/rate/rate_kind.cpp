@@ -4,7 +4,7 @@
 #include "hotel/stay/stay.h"
 #include "local/codes/code_lists.h"
 
-const RateKind &RateKind::of(const QString &flag)
+const RateKind &RateKind::forCategoryFlag(const QString &flag)
 {
     static constexpr RateKind kinds[] = {
         {'1', 'r'},
@@ -18,13 +18,13 @@ const RateKind &RateKind::of(const QString &flag)
         {'9', 't', Nobody, "", 0, PerHour},
     };
     const auto *found = std::find_if(std::begin(kinds), std::end(kinds),
-                                     [&](const RateKind &kind) { return flag == QLatin1Char(kind.flag); });
+                                     [&](const RateKind &kind) { return flag == QLatin1Char(kind.categoryFlag); });
     return found == std::end(kinds) ? kinds[0] : *found;
 }
 
-const RateKind &RateKind::ofCategory(const QString &category)
+const RateKind &RateKind::forCategoryCode(const QString &category)
 {
-    return of(LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode(StaticConst::RATECODE_CATEGROY, category));
+    return forCategoryFlag(LocalDBUtil::getCodeBaseFlagByParentCodeKeyCode(StaticConst::RATECODE_CATEGROY, category));
 }
 
 double payingCompanyId(const FMasterDto &stay, const RateKind &kind)

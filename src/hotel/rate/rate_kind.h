@@ -9,19 +9,19 @@ struct FMasterDto;
 struct RateKind
 {
     enum Partner { Nobody, Company, Member, Promotion };
-    enum Price { PerNight, PerHour, Free };
+    enum PriceUnit { PerNight, PerHour, Free };
 
-    char flag;
+    char categoryFlag;
     char optionSuffix; // last letter in the names of the options for the default market and channel
     Partner partner = Nobody;
-    const char *caption = ""; // caption of the field for the partner
-    char profileType = 0;     // type of company profile: C company, A agent, S source
-    Price price = PerNight;
+    const char *partnerCaption = ""; // caption of the field for the partner
+    char profileType = 0;            // type of company profile: C company, A agent, S source
+    PriceUnit priceUnit = PerNight;
     const char *additionalProfileTypes = ""; // other types of profiles that the user can search
 
-    static const RateKind &of(const QString &flag);
+    static const RateKind &forCategoryFlag(const QString &flag);
     // `category` is the code of the rate category.
-    static const RateKind &ofCategory(const QString &category);
+    static const RateKind &forCategoryCode(const QString &category);
 };
 
 // A stay can have a company, an agent and a booking source. Returns the id of the one that pays for this kind of rate.

@@ -5,14 +5,14 @@
 #include "local/language_util.h"
 #include "remote/call_context.h"
 
-void RateSelection::select(const QString &ratecode)
+void RateSelection::selectRatecode(const QString &ratecode)
 {
     if (currentRatecode && currentRatecode->code == ratecode)
         return;
     currentRatecode.reset();
     selectedCode = ratecode;
     Q_EMIT changed();
-    const BackgroundScope backgroundScope(this, &RateSelection::failed);
+    const BackgroundScope backgroundScope(this, &RateSelection::queryFailed);
     FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {}, {},
                                                       {this, latestCode([this](const auto &found) {
                                                            currentRatecode = found;
@@ -20,13 +20,13 @@ void RateSelection::select(const QString &ratecode)
                                                        })});
 }
 
-void RateSelection::select(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay)
+void RateSelection::selectRatecode(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay)
 {
     selectedRoomType = roomType;
     currentPrices.clear();
-    select(ratecode);
+    selectRatecode(ratecode);
     Q_EMIT pricesChanged();
-    const BackgroundScope backgroundScope(this, &RateSelection::failed);
+    const BackgroundScope backgroundScope(this, &RateSelection::queryFailed);
     FRoomFacadeService::listRatecodeDetailByCodeAndRmtype(
         {}, ratecode, selectedRoomType.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
         {this, latestPrices([this](const QVariantList &days) {
@@ -48,7 +48,7 @@ void RateSelection::clear()
     Q_EMIT pricesChanged();
 }
 
-QString RateSelection::title(bool withRoomType) const
+QString RateSelection::ratecodeTitle(bool withRoomType) const
 {
     if (!currentRatecode)
         return {};

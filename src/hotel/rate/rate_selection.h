@@ -13,9 +13,9 @@ class RateSelection : public QObject
 
 public:
     // Selects another rate code, and keeps the room type.
-    void select(const QString &ratecode);
+    void selectRatecode(const QString &ratecode);
     // Selects a rate code and a room type, and fetches the prices from today to `lastDay`.
-    void select(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay);
+    void selectRatecode(const QString &ratecode, const RoomPriceVO &roomType, QDate lastDay);
     void clear();
 
     // Empty until the reply from the server has arrived.
@@ -24,7 +24,7 @@ public:
     const QString &roomType() const { return selectedRoomType.roomType; }
     const QList<RPVo> &prices() const { return currentPrices; }
     // Returns a title such as "【RACK Rack Rate--SK Standard King】".
-    QString title(bool withRoomType = true) const;
+    QString ratecodeTitle(bool withRoomType = true) const;
 
     // Whether the user can edit the prices. Some rate codes derive their prices from another one.
     bool canChangePrices() const { return currentRatecode && currentRatecode->parentCode.isEmpty(); }
@@ -33,7 +33,7 @@ public:
 Q_SIGNALS:
     void changed();
     void pricesChanged();
-    void failed(const Fault &fault);
+    void queryFailed(const Fault &fault);
 
 private:
     std::optional<CodeRatecode> currentRatecode;

@@ -4,7 +4,7 @@
 #include "base/date_utils.h"
 #include "hotel/shared/constants.h"
 
-int nightsOf(const FMasterDto &stay)
+int countNights(const FMasterDto &stay)
 {
     return qMax(0, DateUtils::dayDifference(stay.masterBase.arr, stay.masterBase.dep));
 }
@@ -19,7 +19,7 @@ RateQueryDto makeRateQuery(const FMasterDto &stay, const RatePartner &partner)
 {
     RateQueryDto query;
     query.arr = stay.masterBase.arr;
-    query.dateDayCount = nightsOf(stay);
+    query.dateDayCount = countNights(stay);
     if (stay.masterBase.sta != StaySta::RESERVED) {
         const int nights = DateUtils::dayDifference(DateUtils::bizDate.value(), stay.masterBase.dep);
         // Until the night audit, the previous day is still sold after midnight. So a rate code that ends on December 31
@@ -51,8 +51,8 @@ RateQueryDto makeHourRateQuery(const FMasterDto &stay)
     return query;
 }
 
-QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
-                           const QList<CodeRatecodeDetail> &prices)
+QList<RsvRate> createAddedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
+                                 const QList<CodeRatecodeDetail> &prices)
 {
     QList<RsvRate> nights;
     for (auto day = oldDeparture.date(); day < newDeparture.date(); day = day.addDays(1)) {

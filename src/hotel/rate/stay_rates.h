@@ -7,7 +7,7 @@
 // The nights of a stay and their prices.
 
 // Returns the number of nights, or 0 if the guest leaves on the day of arrival.
-int nightsOf(const FMasterDto &stay);
+int countNights(const FMasterDto &stay);
 // Returns the room type that the guest pays for. After an upgrade, this is the previous one.
 QString pricedRmtype(const FMasterDto &stay);
 
@@ -27,8 +27,8 @@ RateQueryDto makeHourRateQuery(const FMasterDto &stay);
 
 // Returns the nights that are added by a later departure. Each night has the price of its day in `prices`, or `rate` if
 // there is none.
-QList<RsvRate> addedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
-                           const QList<CodeRatecodeDetail> &prices = {});
+QList<RsvRate> createAddedNights(const QDateTime &oldDeparture, const QDateTime &newDeparture, Money rate,
+                                 const QList<CodeRatecodeDetail> &prices = {});
 // Users need a special right to grant a rate that is lower than the regular price. Returns the most expensive night to
 // check this right. Empty if no night costs more than `rate`, or if the guest doesn't pay more than `rate` now.
 std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidNow,

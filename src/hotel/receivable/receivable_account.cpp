@@ -15,7 +15,7 @@ ArAccountDto ArAccountDto::createDefault()
 }
 
 // Only copies the fields that the user can edit. The server sets all others.
-ArMaster ArMaster::of(const ArAccountDto &edited)
+ArMaster ArMaster::fromAccount(const ArAccountDto &edited)
 {
     const bool isLinked = edited.profileType == u"COMPANY" || edited.profileType == u"GUEST";
     ArMaster master;
@@ -44,7 +44,7 @@ ArMaster ArMaster::of(const ArAccountDto &edited)
     return master;
 }
 
-ArMasterGuest ArMasterGuest::of(const ArAccountDto &edited)
+ArMasterGuest ArMasterGuest::fromAccount(const ArAccountDto &edited)
 {
     ArMasterGuest guest;
     guest.name = edited.name;

@@ -72,7 +72,7 @@ struct ArMaster : OperationInfo
     FIELD(QDateTime, lastReminderDatetime)
     FIELDS(QString, , checkOutType, groupArMasterId)
 
-    static ArMaster of(const ArAccountDto &edited);
+    static ArMaster fromAccount(const ArAccountDto &edited);
 };
 
 struct ArMasterGuest : OperationInfo
@@ -80,5 +80,5 @@ struct ArMasterGuest : OperationInfo
     Q_GADGET
     FIELDS(QString, , name, name2, nameCombine, coding, language, nation, linkman, zipcode, address)
 
-    static ArMasterGuest of(const ArAccountDto &edited);
+    static ArMasterGuest fromAccount(const ArAccountDto &edited);
 };

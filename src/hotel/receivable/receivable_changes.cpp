@@ -33,7 +33,8 @@ void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList
     const auto entry = toRecord<ArAccount>(sent.what);
     const auto filterMatching = [=](const QList<ArAccount> &known) {
         entries(filterRows(known, [&](const ArAccount &other) {
-            return other.taCode == entry.taCode && other.charged() == entry.charged() && other.paid() == entry.paid();
+            return other.taCode == entry.taCode && other.chargedAmount() == entry.chargedAmount() &&
+                   other.paidAmount() == entry.paidAmount();
         }));
     };
     const Callback<> fetchEntriesOfAccount{
@@ -83,7 +84,7 @@ void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime
             newAccount.id = id;
             requestDone(newAccount);
         };
-        ArAccountFacade::addArAccount(ArMaster::of(account), ArMasterGuest::of(account), account.name,
+        ArAccountFacade::addArAccount(ArMaster::fromAccount(account), ArMasterGuest::fromAccount(account), account.name,
                                       {login(), reportAccount}, requestFailed);
     };
     const auto allowAllCharges = [opened](const ArAccountDto &newAccount) {
@@ -98,8 +99,8 @@ void ReceivableChanges::openAccount(const ArAccountDto &account, const QDateTime
                            .matchCandidate = loadAccount}({login(), allowAllCharges}, failed);
 }
 
-ArAccount ReceivableChanges::toEntry(const QString &account, const CodeTransaction &code, Money amount,
-                                     const QDateTime &startedAt)
+ArAccount ReceivableChanges::createEntry(const QString &account, const CodeTransaction &code, Money amount,
+                                         const QDateTime &startedAt)
 {
     auto entry = newHotelRecord<ArAccount>();
     entry.accnt = account;
@@ -113,14 +114,14 @@ ArAccount ReceivableChanges::toEntry(const QString &account, const CodeTransacti
     return entry;
 }
 
-ArAccount ReceivableChanges::toEntry(const Account &payment)
+ArAccount ReceivableChanges::createEntry(const Account &payment)
 {
     CodeTransaction code;
     code.code = payment.taCode;
     code.arrangeCode = payment.arrangeCode;
     code.descript = payment.taDescript;
     code.descriptEn = payment.taDescriptEn;
-    auto entry = toEntry(payment.accnt.toString(), code, payment.pay, payment.genDate);
+    auto entry = createEntry(payment.accnt.toString(), code, payment.pay, payment.genDate);
     entry.taNo = payment.taNo;
     entry.taRemark = payment.taRemark;
     entry.rmno = payment.rmno;
@@ -134,19 +135,19 @@ Account ReceivableChanges::toFolioLine(const ArAccount &entry)
     line.moduCode = Account::receivableModule;
     line.accnt = entry.accnt.toDouble();
     line.arrangeCode = entry.arrageCode;
-    line.pay = entry.paid();
+    line.pay = entry.paidAmount();
     return line;
 }
 
-void ReceivableChanges::post(const ArAccount &entry, const QString &phoneCode, const Callback<Num> &posted,
-                             const Callback<Fault> &failed)
+void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCode, const Callback<Num> &posted,
+                                  const Callback<Fault> &failed)
 {
-    const bool isPayment = entry.paid() != Money(0);
-    const auto amount = (entry.paid() + entry.charged()).toString();
+    const bool isPayment = entry.paidAmount() != Money(0);
+    const auto amount = (entry.paidAmount() + entry.chargedAmount()).toString();
     auto pending =
         makeRequest("receivable ", entry.accnt, "charge_of", amount, entry.genDate, QVariant::fromValue(entry));
     if (isPayment)
-        pending.text = PendingRequest::paymentText(entry.paid(),
+        pending.text = PendingRequest::paymentText(entry.paidAmount(),
                                                    LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
     pending.amount = amount;
     pending.isCharge = !isPayment;

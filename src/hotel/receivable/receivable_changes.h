@@ -16,12 +16,13 @@ void openAccount(const ArAccountDto &account, const QDateTime &startedAt, const 
                  const Callback<Fault> &failed);
 
 // Returns a new entry, which isn't posted yet. The type of `code` decides whether it is a charge or a payment.
-ArAccount toEntry(const QString &account, const CodeTransaction &code, Money amount, const QDateTime &startedAt);
-ArAccount toEntry(const Account &payment);
+ArAccount createEntry(const QString &account, const CodeTransaction &code, Money amount, const QDateTime &startedAt);
+ArAccount createEntry(const Account &payment);
 Account toFolioLine(const ArAccount &entry);
 // Posts an entry and passes its id. `phoneCode` is the payment code that was scanned from the customer's phone: the
 // server uses it to collect the payment.
-void post(const ArAccount &entry, const QString &phoneCode, const Callback<Num> &posted, const Callback<Fault> &failed);
+void postEntry(const ArAccount &entry, const QString &phoneCode, const Callback<Num> &posted,
+               const Callback<Fault> &failed);
 // The same as Deposits::ensureNonePending() for a receivable account.
 void ensureNonePending(Num account, const Callback<> &proceed, const Callback<Fault> &failed);
 

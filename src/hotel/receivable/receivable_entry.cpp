@@ -6,19 +6,19 @@ RECORDS(ArAccount, ArDetail, ArAccountSub, ArApplyDetailDto, ArChargeOffDto, ArS
 
 static Money amount(const QString &text) { return text.toDouble(); }
 
-Money ArAccount::charged() const { return amount(charge) + amount(charge0); }
-Money ArAccount::paid() const { return amount(pay) + amount(pay0); }
-Money ArAccount::openAmount() const { return charged() - paid() - amount(charge9) + amount(pay9); }
+Money ArAccount::chargedAmount() const { return amount(charge) + amount(charge0); }
+Money ArAccount::paidAmount() const { return amount(pay) + amount(pay0); }
+Money ArAccount::openAmount() const { return chargedAmount() - paidAmount() - amount(charge9) + amount(pay9); }
 
-void ArAccount::writeOff(Money part)
+void ArAccount::writeOffPart(Money part)
 {
-    if (paid() != Money(0))
+    if (paidAmount() != Money(0))
         pay9 = (amount(pay9) - part).toString();
     else
         charge9 = (amount(charge9) + part).toString();
 }
 
-ArDetail ArDetail::of(const QVariantList &columns)
+ArDetail ArDetail::fromColumns(const QVariantList &columns)
 {
     const auto &fields = RecordType::of<ArDetail>().fields;
     const int firstOwnField = fields.size() - 56, firstUserField = firstOwnField - 4;

@@ -24,13 +24,13 @@ struct ArAccount : OperationInfo
     // restaurant's bill is audited as a whole, without its single lines.
     bool isFromFolio() const { return moduCode == u"02" && actTag == u'P'; }
     bool isFromOutlet() const { return moduCode == u"04"; }
-    Money charged() const;
-    Money paid() const;
+    Money chargedAmount() const;
+    Money paidAmount() const;
     // Returns the amount that isn't written off yet, which means that no payment is assigned to it. It is negative for
     // payments, which can still be assigned to charges.
     Money openAmount() const;
     // Writes off a part of openAmount(). If `part` has the opposite sign, reverses an earlier write-off instead.
-    void writeOff(Money part);
+    void writeOffPart(Money part);
 };
 
 // A line of the guest's bill that an entry consists of.
@@ -49,7 +49,7 @@ struct ArDetail : OperationInfo
 
     // Converts a row of the server, which is an array of 60 values. They have the order of the fields, except that the
     // users who created and changed the record come first.
-    static ArDetail of(const QVariantList &columns);
+    static ArDetail fromColumns(const QVariantList &columns);
 };
 
 struct ArAccountSub : OperationInfo

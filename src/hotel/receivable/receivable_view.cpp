@@ -6,13 +6,13 @@
 
 RECORDS(EntryFilter)
 
-ReceivableTotals ReceivableTotals::of(const QList<ArAccount> &entries)
+ReceivableTotals ReceivableTotals::sumOfEntries(const QList<ArAccount> &entries)
 {
     ReceivableTotals sum;
     for (const auto &entry : entries) {
-        sum.charge += entry.charged();
+        sum.charge += entry.chargedAmount();
         sum.chargeWrittenOff += entry.charge9.toDouble();
-        sum.pay += entry.paid();
+        sum.pay += entry.paidAmount();
         sum.payWrittenOff += entry.pay9.toDouble();
         sum.openAmount += entry.openAmount();
     }
@@ -38,7 +38,7 @@ QString ReceivableView::writeOffError() const
     return "";
 }
 
-bool ReceivableView::canClose() const
+bool ReceivableView::canCloseAccount() const
 {
     bool isNumber = false;
     const Money balance = account.balance.toDouble(&isNumber);
@@ -62,7 +62,7 @@ QDate ReceivableView::oldestDebtDate() const
     return first;
 }
 
-QList<ArAccount> EntryFilter::apply(const QList<ArAccount> &entries) const
+QList<ArAccount> EntryFilter::filterEntries(const QList<ArAccount> &entries) const
 {
     if (!dateBegin.isValid() || !dateEnd.isValid())
         return {};
@@ -83,7 +83,7 @@ QList<ArAccount> EntryFilter::apply(const QList<ArAccount> &entries) const
                              std::ranges::all_of(same, [&](const auto &field) {
                                  return !isGiven(field.first) || entry.*field.second == field.first;
                              });
-        if (isMatch && (!isGiven(mon) || entry.charged() == amount || entry.paid() == amount))
+        if (isMatch && (!isGiven(mon) || entry.chargedAmount() == amount || entry.paidAmount() == amount))
             found << entry;
     }
     return found;

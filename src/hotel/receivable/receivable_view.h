@@ -7,7 +7,7 @@ struct ReceivableTotals
 {
     Money charge = 0, chargeWrittenOff = 0, pay = 0, payWrittenOff = 0, openAmount = 0;
 
-    static ReceivableTotals of(const QList<ArAccount> &entries);
+    static ReceivableTotals sumOfEntries(const QList<ArAccount> &entries);
 };
 
 // The receivable account that is shown on the screen, with its entries and those that the user has selected.
@@ -24,7 +24,7 @@ struct ReceivableView
     QString transferError() const;
     QString writeOffError() const;
     // Whether the account can be closed, because nothing is owed and no entry is open.
-    bool canClose() const;
+    bool canCloseAccount() const;
     const QList<ArAccount> &entriesToWriteOff() const { return selectedEntries.isEmpty() ? entries : selectedEntries; }
     QList<ArAccount> unauditedEntries() const;
     // Returns the date of the oldest charge that isn't paid yet.
@@ -41,5 +41,5 @@ struct EntryFilter : Record
     FIELDS(QString, , user, cashier, rmno, guestName, taNo)
     FIELD(QString, mon) // the amount, whether it is a charge or a payment
 
-    QList<ArAccount> apply(const QList<ArAccount> &entries) const;
+    QList<ArAccount> filterEntries(const QList<ArAccount> &entries) const;
 };

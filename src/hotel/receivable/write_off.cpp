@@ -13,35 +13,36 @@ static QList<ArAccount> openEntries(QList<ArAccount> entries, bool isCharge)
 WriteOff::WriteOff(const QList<ArAccount> &entries)
     : charges(openEntries(entries, true))
     , payments(openEntries(entries, false))
-    , used(payments.size())
+    , arePaymentsUsed(payments.size())
     , coveredAmounts(charges.size(), 0)
 {}
 
-void WriteOff::setUsed(int payment, bool isUsed)
+void WriteOff::setPaymentUsed(int payment, bool isUsed)
 {
-    if (std::exchange(used[payment], isUsed) == isUsed)
+    if (std::exchange(arePaymentsUsed[payment], isUsed) == isUsed)
         return;
     usedPaymentSum += isUsed ? -payments[payment].openAmount() : payments[payment].openAmount();
-    for (int charge = int(charges.size()) - 1; remaining() < Money(0); --charge)
-        cover(charge, std::max(Money(0), coveredAmounts[charge] + remaining()));
+    for (int charge = int(charges.size()) - 1; remainingPaymentAmount() < Money(0); --charge)
+        coverCharge(charge, std::max(Money(0), coveredAmounts[charge] + remainingPaymentAmount()));
 }
 
-void WriteOff::cover(int charge, Money amount)
+void WriteOff::coverCharge(int charge, Money amount)
 {
     coveredSum -= std::exchange(coveredAmounts[charge], 0);
-    coveredAmounts[charge] = std::max(Money(0), std::min({amount, charges[charge].openAmount(), remaining()}));
+    coveredAmounts[charge] =
+        std::max(Money(0), std::min({amount, charges[charge].openAmount(), remainingPaymentAmount()}));
     coveredSum += coveredAmounts[charge];
 }
 
-void WriteOff::coverOldest()
+void WriteOff::coverOldestCharges()
 {
     for (int charge = 0; charge < charges.size(); ++charge)
-        cover(charge, 0);
-    for (int charge = 0; charge < charges.size() && remaining() > Money(0); ++charge)
-        cover(charge, charges[charge].openAmount());
+        coverCharge(charge, 0);
+    for (int charge = 0; charge < charges.size() && remainingPaymentAmount() > Money(0); ++charge)
+        coverCharge(charge, charges[charge].openAmount());
 }
 
-QList<ArApplyDetailDto> WriteOff::pairs() const
+QList<ArApplyDetailDto> WriteOff::paymentAssignments() const
 {
     QList<ArApplyDetailDto> pairs;
     int payment = 0;
@@ -49,7 +50,7 @@ QList<ArApplyDetailDto> WriteOff::pairs() const
     for (int charge = 0; charge < charges.size(); ++charge)
         for (auto uncoveredAmount = coveredAmounts[charge]; uncoveredAmount > Money(0);) {
             while (remainingPayment == Money(0)) {
-                while (!used[payment])
+                while (!arePaymentsUsed[payment])
                     ++payment;
                 remainingPayment = -payments[payment++].openAmount();
             }

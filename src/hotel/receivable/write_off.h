@@ -14,21 +14,21 @@ public:
 
     // Selects whether a payment is used. If the remaining payments are no longer enough, the latest charges lose their
     // payments first.
-    void setUsed(int payment, bool used);
-    bool isUsed(int payment) const { return used[payment]; }
+    void setPaymentUsed(int payment, bool used);
+    bool isUsed(int payment) const { return arePaymentsUsed[payment]; }
     // Assigns an amount to a charge. It is limited to the charge's open amount, and to the rest of the used payments.
-    void cover(int charge, Money amount);
-    Money covered(int charge) const { return coveredAmounts[charge]; }
-    void coverOldest(); // assigns the used payments to the oldest charges
+    void coverCharge(int charge, Money amount);
+    Money coveredAmount(int charge) const { return coveredAmounts[charge]; }
+    void coverOldestCharges(); // assigns the used payments to the oldest charges
 
     Money usedPaymentTotal() const { return usedPaymentSum; }
-    Money covered() const { return coveredSum; }
-    Money remaining() const { return usedPaymentTotal() - covered(); }
+    Money coveredAmount() const { return coveredSum; }
+    Money remainingPaymentAmount() const { return usedPaymentTotal() - coveredAmount(); }
     // Returns the result: for each charge, the payments that were assigned to it. The oldest payments are used first.
-    QList<ArApplyDetailDto> pairs() const;
+    QList<ArApplyDetailDto> paymentAssignments() const;
 
 private:
-    QList<bool> used;
+    QList<bool> arePaymentsUsed;
     QList<Money> coveredAmounts;
     Money usedPaymentSum = 0, coveredSum = 0;
 };

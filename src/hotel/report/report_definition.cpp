@@ -126,14 +126,15 @@ std::optional<ReportParams> getParameters(const QString &design)
     return parameters;
 }
 
-std::optional<Prompt> parameterPrompt(const ReportCenter &report)
+std::optional<ParameterPrompt> parameterPrompt(const ReportCenter &report)
 {
     const bool isScript = isSimpleScript(report.repDefine);
     const auto parameters = isScript ? getParametersForSimpleScript(report.repDefine) : getParameters(report.repDefine);
     if (!parameters)
         return {};
     const auto dialog = isScript ? getParamterDialogClazzForSimpleScript(report.repDefine) : report.paramWin;
-    return Prompt{*parameters, dialog.trimmed().isEmpty() ? QStringLiteral("EditParamDialog") : dialog.trimmed()};
+    return ParameterPrompt{*parameters,
+                           dialog.trimmed().isEmpty() ? QStringLiteral("EditParamDialog") : dialog.trimmed()};
 }
 
 // The fields of a report in an export file, in this order. When a file is imported, the times in it are ignored.

@@ -29,14 +29,14 @@ QString getParamterDialogClazzForSimpleScript(const QString &definition);
 // Returns the parameters from an XML definition, or nothing if it isn't valid XML.
 std::optional<ReportParams> getParameters(const QString &design);
 
-struct Prompt
+struct ParameterPrompt
 {
     ReportParams parameters;
-    QString dialog; // class name of the dialog
+    QString dialogClass; // class name of the dialog
 };
 // Returns the parameters that the user has to enter before the report is created, and the dialog for them. The list of
 // parameters may be empty. Returns nothing if the definition can't be parsed.
-std::optional<Prompt> parameterPrompt(const ReportCenter &report);
+std::optional<ParameterPrompt> parameterPrompt(const ReportCenter &report);
 
 // Convert a report's definition to the contents of an export file, and back. readDefinitionFile() returns nothing if
 // the file isn't valid XML.

@@ -113,7 +113,7 @@ std::optional<ReportPages::PageRange> ReportPages::pagesToFetch(int page) const
     return PageRange{std::max(0, page - 1), std::min(page + 1, pageCount - 1)};
 }
 
-void ReportPages::merge(const ReportPages &more)
+void ReportPages::addPages(const ReportPages &more)
 {
     auto mergedPages = pages;
     mergedPages.insert(more.pages);

@@ -49,5 +49,5 @@ struct ReportPages
     // Returns the pages to load before `page` can be shown: the page and its neighbours. Returns nothing if it is
     // already loaded or doesn't exist.
     std::optional<PageRange> pagesToFetch(int page) const;
-    void merge(const ReportPages &more);
+    void addPages(const ReportPages &more);
 };

@@ -5,7 +5,7 @@
 #include "hotel/calls/sql.h"
 #include "hotel/staff/session.h"
 
-void ShiftReports::load(const Callback<QVariantList> &reports)
+void ShiftReports::fetchShiftReports(const Callback<QVariantList> &reports)
 {
     const auto group = UserManager::getHotelGroupId().toDouble(), hotel = UserManager::getHotelId().toDouble();
     FCommonFacadeService::listBySql(

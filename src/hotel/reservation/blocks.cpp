@@ -216,7 +216,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const auto &block = reservation.rsvSrcList[index];
     if (!isBlockEditable(reservation, block))
         return {};
-    const auto &rateKind = RateKind::ofCategory(block.ratecodeCategory);
+    const auto &rateKind = RateKind::forCategoryCode(block.ratecodeCategory);
     const auto arrival = block.rsvArrDate.date(), departure = block.rsvDepDate.date();
     const auto *savedBlock = findSavedBlock(block, loaded);
     const bool hasSavedDates =
@@ -224,7 +224,7 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
     const auto arrivalError = arrivalDateError(arrival),
                departureError = departureDateError(stayPeriodOf(block), maxNights(block, loaded)),
                nightError = nightArrivalError(block.rsvArrDate, loaded),
-               lengthError = rateKind.flag == '7' ? longStayError(int(arrival.daysTo(departure))) : QString();
+               lengthError = rateKind.categoryFlag == '7' ? longStayError(int(arrival.daysTo(departure))) : QString();
     const struct
     {
         bool isInvalid;
@@ -249,8 +249,8 @@ BlockError validateBlock(const FMasterDto &reservation, int index, const FMaster
         {rateKind.partner == RateKind::Member && base.memberNo.isEmpty(), {"memberNo", "vip_no_not_null"}},
         {block.ratecode.isEmpty(), {"ratecode", "room_rate_code_null"}},
         {!block.realRate.isSet(), {"realRate", "first_house_price_not_null"}},
-        {rateKind.price == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
-        {rateKind.price != RateKind::Free && lacksDiscountReason(block, savedBlock),
+        {rateKind.priceUnit == RateKind::Free && block.realRate.cents() != 0, {"realRate", "free_house_price_null"}},
+        {rateKind.priceUnit != RateKind::Free && lacksDiscountReason(block, savedBlock),
          {"dscReason", "houseprice_modify_choice_reason"}},
         {!nightError.isEmpty(), {"arrTime", nightError}},
     };

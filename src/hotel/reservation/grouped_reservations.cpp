@@ -10,20 +10,20 @@ namespace {
 
 using FrontDesk::balance;
 
-QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
-Money money(const QVariant &row, const char *field) { return Money(value(row, field).toDouble()); }
+QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
+Money fieldAmount(const QVariant &row, const char *field) { return Money(value(row, field).toDouble()); }
 
 // Sorts by status, and then newer reservations first. Rows with an unknown status come first.
 void sortByState(QVariantList &rows)
 {
     static const QString states = QStringLiteral("RISOXWND");
     const auto statusIndex = [](const QVariant &row) {
-        const auto sta = text(row, "sta");
+        const auto sta = fieldText(row, "sta");
         return sta.size() == 1 ? states.indexOf(sta) : -1;
     };
     std::stable_sort(rows.begin(), rows.end(), [&](const QVariant &a, const QVariant &b) {
         const auto firstIndex = statusIndex(a), secondIndex = statusIndex(b);
-        return firstIndex != secondIndex ? firstIndex < secondIndex : text(a, "rsvNo") > text(b, "rsvNo");
+        return firstIndex != secondIndex ? firstIndex < secondIndex : fieldText(a, "rsvNo") > fieldText(b, "rsvNo");
     });
 }
 
@@ -47,28 +47,28 @@ QVariantList setDetailGrid(const QVariantList &rows)
     sortByState(rooms);
     QHash<QString, QVariantList> roomsOf;
     for (const auto &room : rooms)
-        roomsOf[text(room, "rsvId")] += room;
+        roomsOf[fieldText(room, "rsvId")] += room;
 
     QVariantList groups;
     for (const auto &reservation : reservations) {
         auto total = balance(reservation);
         int reserved = 0, inHouse = 0, departed = 0;
         QVariantList children;
-        for (const auto &room : roomsOf.take(text(reservation, "rsvId"))) {
+        for (const auto &room : roomsOf.take(fieldText(reservation, "rsvId"))) {
             total += balance(room);
-            const auto sta = text(room, "sta");
+            const auto sta = fieldText(room, "sta");
             (sta == u'R'   ? reserved
              : sta == u'I' ? inHouse
                            : departed) += QStringLiteral("RIOS").contains(sta) ? value(room, "rmnum").toInt() : 0;
             auto child = copyCommonFields(room);
-            const auto rmno = text(room, "rmno");
+            const auto rmno = fieldText(room, "rmno");
             child["rsvNo"] = "";
             child["rmType"] = value(room, "rmType");
             child["rmno"] = rmno;
             child["balance"] = QVariant::fromValue(balance(room));
-            child["info"] =
-                QStringList{text(room, "rmtype"), rmno.isEmpty() ? "-" : rmno, money(room, "realRate").toString()}.join(
-                    u'/');
+            child["info"] = QStringList{fieldText(room, "rmtype"), rmno.isEmpty() ? "-" : rmno,
+                                        fieldAmount(room, "realRate").toString()}
+                                .join(u'/');
             children += child;
         }
         if (children.isEmpty())
@@ -90,11 +90,11 @@ QVariantList filterByStatus(const QVariantList &reservations, const QString &res
     QVariantList matches;
     for (const auto &reservation : reservations) {
         auto row = reservation.toMap();
-        if (!reservationSta.isEmpty() && text(row, "sta") != reservationSta)
+        if (!reservationSta.isEmpty() && fieldText(row, "sta") != reservationSta)
             continue;
         if (!roomSta.isEmpty()) {
             auto rooms = row["children"].toList();
-            rooms.removeIf([&](const QVariant &child) { return text(child, "sta") != roomSta; });
+            rooms.removeIf([&](const QVariant &child) { return fieldText(child, "sta") != roomSta; });
             if (rooms.isEmpty())
                 continue;
             row["children"] = rooms;

@@ -15,7 +15,7 @@
 
 namespace {
 
-QString rateCategoryCode(const QString &flag)
+QString findRateCategoryCode(const QString &flag)
 {
     const auto category = MivoUtil::getRatecodeCatagoryByFlag(flag);
     return category ? category->code : QString();
@@ -36,7 +36,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
     QString category, ratecode, market;
     if (const auto memberData = value(selection, "vipDto"); memberData.isValid()) {
         const auto member = toRecord<VipGuestInfoDto>(memberData);
-        category = rateCategoryCode(StaticConst::CODE_HYJ);
+        category = findRateCategoryCode(StaticConst::CODE_HYJ);
         ratecode = member.rateCode.isEmpty() ? optionValue("ratecode", "MVC") : member.rateCode;
         setUnlessEmpty(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
         setBookingMember(reservation, member);
@@ -50,7 +50,7 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         setUnlessEmpty(base.src, fieldText(company, "src"));
         setUnlessEmpty(base.salesman, fieldText(company, "salesman"));
         setUnlessEmpty(base.cmscode, fieldText(company, "cmscode"));
-        const char profile = RateKind::ofCategory(category).profileType;
+        const char profile = RateKind::forCategoryCode(category).profileType;
         if (profile)
             setCompany(reservation, profile, value(company, profile == 'S' ? "cource_id" : "company_id").toDouble());
     }
@@ -137,7 +137,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
     if (base.rsvType.isEmpty())
         setUnlessEmpty(base.rsvType, optionValue("reserve", "resrv_type"));
     if (longStay)
-        setUnlessEmpty(base.ratecodeCategory, rateCategoryCode(StaticConst::CODE_LBJ));
+        setUnlessEmpty(base.ratecodeCategory, findRateCategoryCode(StaticConst::CODE_LBJ));
 
     const auto today = DateUtils::serverTime().date();
     const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date());
@@ -162,7 +162,7 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
         reservation.rsvSrcList = {block};
 }
 
-FMasterDto newReservation(bool onOnePage)
+FMasterDto createDefaultReservation(bool onOnePage)
 {
     FMasterDto reservation;
     setReservationDefaults(reservation, onOnePage);

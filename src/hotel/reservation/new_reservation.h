@@ -7,7 +7,7 @@ struct VipGuestInfoDto;
 // or one block if no room was selected. With `onOnePage`, for the form that shows a reservation on a single page, the
 // guest gets no default name, and the stay always has one night.
 void setReservationDefaults(FMasterDto &reservation, bool onOnePage);
-FMasterDto newReservation(bool onOnePage);
+FMasterDto createDefaultReservation(bool onOnePage);
 
 // Copies the data of a member to the contact person and to the guest. If the user had selected another member before,
 // `formerNumber` is the phone number of that member, which is replaced. Pricing applies the benefits of the member's

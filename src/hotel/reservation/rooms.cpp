@@ -45,9 +45,9 @@ QList<ResrvListDto> SelectedRooms::withAssignedNumbers() const
         [first = reserved.value(0)](const ResrvListDto &room) { return !hasSameTypeAndDates(room, first); });
     if (reserved.size() > 1)
         reserved.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
-    reserved = reserved.mid(0, numbers.size());
+    reserved = reserved.mid(0, numbersToAssign.size());
     for (qsizetype i = 0; i < reserved.size(); ++i)
-        reserved[i].rmno = numbers[i];
+        reserved[i].rmno = numbersToAssign[i];
     return toServerFormat(reserved);
 }
 
@@ -161,7 +161,7 @@ RoomCount countRooms(const QList<ResrvListDto> &rooms)
     RoomCount count;
     for (const auto &room : rooms)
         if (occupiesRoom(room.sta)) {
-            ++count.all;
+            ++count.totalRooms;
             count.withNumber += !room.rmno.isEmpty();
         }
     return count;

@@ -13,7 +13,7 @@ struct SelectedRooms
 {
     std::shared_ptr<const FMasterDto> reservation;
     QList<ResrvListDto> rooms;
-    QStringList numbers; // numbers of free rooms to assign
+    QStringList numbersToAssign; // numbers of free rooms to assign
     bool isChanged = false;
     bool history = false;
     bool isWholeReservation = false; // all rooms are selected, and none has checked in
@@ -63,6 +63,6 @@ QStringList multiRoomBookers(const QList<ResrvListDto> &rooms, const QString &bo
 // The number of rooms without the cancelled ones, and how many of them have a room number.
 struct RoomCount
 {
-    int all = 0, withNumber = 0;
+    int totalRooms = 0, withNumber = 0;
 };
 RoomCount countRooms(const QList<ResrvListDto> &rooms);

@@ -10,7 +10,7 @@
 #include "hotel/stay/stay_time.h"
 #include "local/options.h"
 
-FMasterDto QuickStays::newStay(const QString &guestKind, bool byHour)
+FMasterDto QuickStays::createStay(const QString &guestKind, bool byHour)
 {
     FMasterDto stay;
     MivoUtil::resetDefaultReserveValues(stay, guestKind);
@@ -37,8 +37,8 @@ QString QuickStays::duplicateIdError(const FMasterDto &stay, qsizetype roomCount
     return isDuplicate ? Language::text("system_set_no_one_card_to_more_house") : QString();
 }
 
-QList<FMasterDto> QuickStays::createStays(FMasterDto stay, int length, const QList<Room> &rooms,
-                                          const QHash<QString, Rate> &rates)
+QList<FMasterDto> QuickStays::createStays(FMasterDto stay, int length, const QList<SelectedRoom> &rooms,
+                                          const QHash<QString, RoomTypeRate> &rates)
 {
     auto &base = stay.masterBase;
     base.arr = stay.isDayuse() ? DateUtils::serverTime() : currentArrivalTime();
@@ -68,7 +68,7 @@ QList<FMasterDto> QuickStays::createStays(FMasterDto stay, int length, const QLi
     return stays;
 }
 
-FMasterDto QuickStays::createReservation(const QString &guestKind, const QList<Room> &rooms, int days,
+FMasterDto QuickStays::createReservation(const QString &guestKind, const QList<SelectedRoom> &rooms, int days,
                                          const VipGuestInfoDto &member, const QVariant &company,
                                          const QVariant &ratecode, const QHash<QString, Money> &rates)
 {

@@ -9,19 +9,19 @@ namespace QuickStays {
 
 constexpr int maxRmtypes = 5;
 
-struct Room
+struct SelectedRoom
 {
     QString rmno, rmtype;
-    bool operator==(const Room &) const = default;
+    bool operator==(const SelectedRoom &) const = default;
 };
-struct Rate
+struct RoomTypeRate
 {
     Money rack, real;
 };
 
 // Returns a stay with the hotel's default values. `guestKind` is StaticConst::GUEST_VIP, GUEST_COMPANY or GUEST_SOURCE,
 // or empty for other guests.
-FMasterDto newStay(const QString &guestKind = {}, bool byHour = false);
+FMasterDto createStay(const QString &guestKind = {}, bool byHour = false);
 
 // Returns an error text if `stay` contains an identity document and the hotel doesn't allow the same one for several
 // rooms. Otherwise returns an empty string.
@@ -29,12 +29,13 @@ QString duplicateIdError(const FMasterDto &stay, qsizetype roomCount);
 
 // Returns a copy of `stay` for each room, with the current time as the arrival. `length` is the number of nights, or of
 // hours if `stay` is by the hour.
-QList<FMasterDto> createStays(FMasterDto stay, int length, const QList<Room> &rooms, const QHash<QString, Rate> &rates);
+QList<FMasterDto> createStays(FMasterDto stay, int length, const QList<SelectedRoom> &rooms,
+                              const QHash<QString, RoomTypeRate> &rates);
 
 // Returns a reservation for the rooms. Depending on `guestKind`, it is for the `member` or for the `company`, which is
 // a row from the search for companies. `ratecode` is the row of the rate code that the user has selected, and `rates`
 // are the prices that the user has entered for each room type.
-FMasterDto createReservation(const QString &guestKind, const QList<Room> &rooms, int days,
+FMasterDto createReservation(const QString &guestKind, const QList<SelectedRoom> &rooms, int days,
                              const VipGuestInfoDto &member, const QVariant &company, const QVariant &ratecode,
                              const QHash<QString, Money> &rates = {});
 

@@ -12,8 +12,8 @@ bool isTrueFlag(const QString &flag) { return flag == u"T"; }
 
 bool isHourRoom(const Room &room) { return room.reserType == u"D"; }
 
-template <RoomBoard::State state>
-bool is(const Room &room)
+template <RoomBoard::RoomState state>
+bool isInState(const Room &room)
 {
     return RoomBoard::stateOf(room) == state;
 }
@@ -44,7 +44,7 @@ const struct
 
 } // namespace
 
-RoomBoard::State RoomBoard::stateOf(const Room &room)
+RoomBoard::RoomState RoomBoard::stateOf(const Room &room)
 {
     if (room.roomSta == u"O")
         return OutOfOrder;
@@ -56,19 +56,20 @@ RoomBoard::State RoomBoard::stateOf(const Room &room)
     return isDirty ? VacantDirty : room.roomSta == u"I" ? Inspected : VacantClean;
 }
 
-const char *RoomBoard::shortNameKey(State state) { return states[state].name; }
+const char *RoomBoard::shortNameKey(RoomState state) { return states[state].name; }
 
-const char *RoomBoard::descriptionKey(State state) { return states[state].description; }
+const char *RoomBoard::descriptionKey(RoomState state) { return states[state].description; }
 
 const QList<RoomBoard::RoomFlag> &RoomBoard::roomFlags()
 {
     static const QList<RoomFlag> table{
-        {"cleanRm", nullptr, [](const Room &room) { return is<VacantClean>(room) || is<Inspected>(room); }},
-        {"dirtyRm", nullptr, is<VacantDirty>},
-        {"inCleanRm", nullptr, is<OccupiedClean>},
-        {"inDirtyRm", nullptr, is<OccupiedDirty>},
-        {"ooRm", nullptr, is<OutOfOrder>},
-        {"osRm", nullptr, is<OutOfService>},
+        {"cleanRm", nullptr,
+         [](const Room &room) { return isInState<VacantClean>(room) || isInState<Inspected>(room); }},
+        {"dirtyRm", nullptr, isInState<VacantDirty>},
+        {"inCleanRm", nullptr, isInState<OccupiedClean>},
+        {"inDirtyRm", nullptr, isInState<OccupiedDirty>},
+        {"ooRm", nullptr, isInState<OutOfOrder>},
+        {"osRm", nullptr, isInState<OutOfService>},
         {"jArr", "arrival", [](const Room &room) { return isTrueFlag(room.isArr); }},
         {"jDep", "departure", [](const Room &room) { return isTrueFlag(room.isDep); }},
         {"rclock", nullptr, isHourRoom},
@@ -104,7 +105,7 @@ quint32 RoomBoard::flagBits(const Room &room)
 QVariantList RoomBoard::filterableFlags()
 {
     // Uses the hotel's own names for the properties if it has configured any.
-    auto flags = Language::list("room_status_arr");
+    auto flags = Language::listItems("room_status_arr");
     if (!flags.isEmpty())
         return flags;
     for (const auto &[code, name] : std::initializer_list<std::pair<const char *, const char *>>{{"grp", "团体"},
@@ -125,9 +126,9 @@ QVariantList RoomBoard::filterableFlags()
     return flags;
 }
 
-const QList<RoomBoard::Toggle> &RoomBoard::toggles()
+const QList<RoomBoard::StateFilterButton> &RoomBoard::stateFilterButtons()
 {
-    static const QList<Toggle> table{
+    static const QList<StateFilterButton> table{
         {"cleanRm", "cleanName"},     {"dirtyRm", "dirtyName"},    {"inCleanRm", "inCleanName"},
         {"inDirtyRm", "inDirtyName"}, {"ooRm", "maintenanceName"}, {"osRm", "lockName"},
         {"jArr", "will_arrive"},      {"jDep", "will_leave"},      {"rclock", "hour_dot"},
@@ -135,30 +136,30 @@ const QList<RoomBoard::Toggle> &RoomBoard::toggles()
     return table;
 }
 
-std::optional<quint32> RoomBoard::colourOf(const RoomStaClass &look, State state)
+std::optional<quint32> RoomBoard::stateColour(const RoomStaClass &look, RoomState state)
 {
-    return StringUtils::colour(look.*states[state].colour);
+    return StringUtils::parseColour(look.*states[state].colour);
 }
 
-bool RoomBoard::Filter::has(const QString &category) const
+bool RoomBoard::Filter::isSelected(const QString &category) const
 {
-    return std::any_of(entries.begin(), entries.end(),
+    return std::any_of(selectedFilters.begin(), selectedFilters.end(),
                        [&](const FilterItem &item) { return item.category == category; });
 }
 
-void RoomBoard::Filter::set(const QString &category, const QString &code, bool on)
+void RoomBoard::Filter::setSelected(const QString &category, const QString &code, bool on)
 {
-    entries.removeAll({category, code});
+    selectedFilters.removeAll({category, code});
     if (on)
-        entries.append({category, code});
+        selectedFilters.append({category, code});
 }
 
-void RoomBoard::Filter::clear(const QString &category)
+void RoomBoard::Filter::clearSelection(const QString &category)
 {
-    entries.removeIf([&](const FilterItem &item) { return item.category == category; });
+    selectedFilters.removeIf([&](const FilterItem &item) { return item.category == category; });
 }
 
-bool RoomBoard::Filter::matches(const Room &room, quint32 flagBits) const
+bool RoomBoard::Filter::matchesRoom(const Room &room, quint32 flagBits) const
 {
     const auto isMatch = [&](const FilterItem &item) {
         if (item.category == Floor)
@@ -174,8 +175,8 @@ bool RoomBoard::Filter::matches(const Room &room, quint32 flagBits) const
                 return bool(flagBits >> i & 1);
         return false;
     };
-    return std::all_of(entries.begin(), entries.end(), [&](const FilterItem &selected) {
-        return std::any_of(entries.begin(), entries.end(), [&](const FilterItem &other) {
+    return std::all_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterItem &selected) {
+        return std::any_of(selectedFilters.begin(), selectedFilters.end(), [&](const FilterItem &other) {
             return other.category == selected.category && isMatch(other);
         });
     });

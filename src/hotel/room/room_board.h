@@ -6,11 +6,11 @@
 namespace RoomBoard {
 
 // The order is the same as that of stateFilterButtons().
-enum State { VacantClean, VacantDirty, OccupiedClean, OccupiedDirty, OutOfOrder, OutOfService, Inspected };
-State stateOf(const RealTimeRoomSta &room);
+enum RoomState { VacantClean, VacantDirty, OccupiedClean, OccupiedDirty, OutOfOrder, OutOfService, Inspected };
+RoomState stateOf(const RealTimeRoomSta &room);
 // Return the keys of two texts: the short name of the state, such as "VC", and its explanation.
-const char *shortNameKey(State state);
-const char *descriptionKey(State state);
+const char *shortNameKey(RoomState state);
+const char *descriptionKey(RoomState state);
 
 // A property of a room that can be shown as an icon and used as a filter. For example, its guest is a member.
 struct RoomFlag
@@ -28,14 +28,14 @@ QVariantList filterableFlags();
 
 // The buttons above the overview that filter the rooms by their state. `text` is the key of the label, which is
 // followed by the number of rooms.
-struct Toggle
+struct StateFilterButton
 {
     const char *code, *text;
 };
-const QList<Toggle> &toggles();
+const QList<StateFilterButton> &stateFilterButtons();
 
 // Returns the colour for a state as 0xRRGGBB, or nothing if the hotel hasn't configured one.
-std::optional<quint32> colourOf(const RoomStaClass &look, State state);
+std::optional<quint32> stateColour(const RoomStaClass &look, RoomState state);
 
 struct FilterItem
 {
@@ -51,17 +51,20 @@ public:
     static constexpr const char *Floor = "room_floor", *Type = "room_type", *Feature = "room_feature",
                                 *CardLevel = "card_level", *Status = "room_status";
 
-    const QList<FilterItem> &items() const { return entries; }
-    bool has(const QString &category, const QString &code) const { return entries.contains({category, code}); }
-    bool has(const QString &category) const;
-    void set(const QString &category, const QString &code, bool on);
-    void clear(const QString &category);
-    void clear() { entries.clear(); }
+    const QList<FilterItem> &selectedItems() const { return selectedFilters; }
+    bool isSelected(const QString &category, const QString &code) const
+    {
+        return selectedFilters.contains({category, code});
+    }
+    bool isSelected(const QString &category) const;
+    void setSelected(const QString &category, const QString &code, bool on);
+    void clearSelection(const QString &category);
+    void clearSelection() { selectedFilters.clear(); }
 
-    bool matches(const RealTimeRoomSta &room, quint32 flagBits) const;
+    bool matchesRoom(const RealTimeRoomSta &room, quint32 flagBits) const;
 
 private:
-    QList<FilterItem> entries;
+    QList<FilterItem> selectedFilters;
 };
 
 // Corrects sizes that the hotel has configured: a tile must not be smaller than its text, and the room number must be

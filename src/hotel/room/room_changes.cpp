@@ -60,7 +60,7 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
     namespace Service = FRoomFacadeService;
     // After a room was closed, checks whether a guest is expected in it during that time. If so, the user is told to
     // find another room for the guest.
-    const auto findExpectedGuests = [&, caption = change.caption](const QString &room) {
+    const auto findExpectedGuests = [&, caption = change.selectionTextKey](const QString &room) {
         return Callback<>{login, [=] {
                               const auto checkArrivals = [=](RoomToopTip tip) {
                                   tip.lrid.clear();
@@ -70,7 +70,7 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
                                   // `end` is the last day on which the room is closed, so the period ends on the day
                                   // after.
                                   const StayTime days{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
-                                  const auto conflict = roomConflict(room, tip, days, {});
+                                  const auto conflict = roomConflictError(room, tip, days, {});
                                   const auto closed = Language::text(caption) + u' ' + room + ", " +
                                                       DateUtils::format(details.begin, "MM-DD") + " – " +
                                                       DateUtils::format(details.end, "MM-DD");
@@ -103,6 +103,6 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
         else if (mode == "TP")
             Service::saveRoomStaTMP(room, details.reason, details.remark, finishSuccessfully(), addRefusal(room));
         else
-            Service::updateRoomStaTMPForCancel(room, details.target, finishSuccessfully(), addRefusal(room));
+            Service::updateRoomStaTMPForCancel(room, details.nextState, finishSuccessfully(), addRefusal(room));
     }
 }

@@ -9,8 +9,8 @@ struct RoomChange
 {
     const char *mode; // "C", "JO" ...
     const char *permission;
-    const char *name;    // text key of the button
-    const char *caption; // text key of the label before the selected rooms
+    const char *buttonTextKey;    // text key of the button
+    const char *selectionTextKey; // text key of the label before the selected rooms
     enum RequiredInput { Nothing, Housekeeper, Period, Reason, Target } requiredInput = Nothing;
     // Returns whether the command can be used for a room. Null if it can be used for all rooms.
     bool (*isApplicable)(const RealTimeRoomSta &room) = nullptr;
@@ -20,7 +20,7 @@ struct RoomChange
 struct RoomChangeDetails
 {
     QString housekeeper{}, reason{}, remark{};
-    QString target{}; // state of the room after its temporary state has ended
+    QString nextState{}; // state of the room after its temporary state has ended
     QDate begin{}, end{};
 };
 

@@ -18,9 +18,9 @@ void addOthers(QList<Bar> &list, const QVariantList &rows, qsizetype from, const
 
 } // namespace
 
-const QList<State> &states()
+const QList<ChartedState> &chartedStates()
 {
-    static const QList<State> table{
+    static const QList<ChartedState> table{
         {"home_rooms_0", RoomBoard::OutOfOrder},    {"home_rooms_1", RoomBoard::OccupiedDirty},
         {"home_rooms_2", RoomBoard::OccupiedClean}, {"home_rooms_3", RoomBoard::VacantDirty},
         {"home_rooms_4", RoomBoard::VacantClean},
@@ -28,7 +28,7 @@ const QList<State> &states()
     return table;
 }
 
-QList<Bar> bars(const QVariantList &rows, int maxCount, const QString &othersName)
+QList<Bar> createBars(const QVariantList &rows, int maxCount, const QString &othersName)
 {
     QList<Bar> list;
     double longest = 0;
@@ -42,13 +42,13 @@ QList<Bar> bars(const QVariantList &rows, int maxCount, const QString &othersNam
         longest = std::max(longest, list.last().count);
     }
     for (auto &bar : list)
-        bar.share = longest > 0 ? bar.count / longest : 0;
+        bar.relativeLength = longest > 0 ? bar.count / longest : 0;
     addOthers(list, rows, next, othersName);
     return list;
 }
 
-QList<Bar> slices(const QVariantList &rows, int maxCount, const std::function<QString(const QString &code)> &name,
-                  const QString &othersName)
+QList<Bar> createSlices(const QVariantList &rows, int maxCount, const std::function<QString(const QString &code)> &name,
+                        const QString &othersName)
 {
     QList<Bar> list;
     for (const auto &row : rows.first(std::min<qsizetype>(maxCount, rows.size())))

@@ -6,26 +6,26 @@
 namespace RoomChart {
 
 // The states of rooms, in the order in which the server returns their numbers.
-struct State
+struct ChartedState
 {
     const char *name; // text key
     int state;        // RoomBoard::RoomState, for the colour
 };
-const QList<State> &states();
+const QList<ChartedState> &chartedStates();
 
 struct Bar
 {
     QString name;
     double count = 0;
-    double share = 0; // length of the bar, 1 for the longest one
+    double relativeLength = 0; // length of the bar, 1 for the longest one
 };
 // Returns bars for the first rows that have a name, at most `maxCount`. All other rows are added up in a last bar,
 // which has the name `othersName` and the full length.
-QList<Bar> bars(const QVariantList &rows, int maxCount, const QString &othersName);
+QList<Bar> createBars(const QVariantList &rows, int maxCount, const QString &othersName);
 
 // Returns the slices of a pie chart for the first `maxCount` rows. `name` returns the name for the code of a row. All
 // other rows are added up in a last slice with the name `othersName`.
-QList<Bar> slices(const QVariantList &rows, int maxCount, const std::function<QString(const QString &code)> &name,
-                  const QString &othersName);
+QList<Bar> createSlices(const QVariantList &rows, int maxCount, const std::function<QString(const QString &code)> &name,
+                        const QString &othersName);
 
 } // namespace RoomChart

@@ -9,7 +9,7 @@ namespace {
 
 // Whether two stays overlap. One guest can leave and the next one arrive on the same day, so only the dates are
 // compared. For stays by the hour, the exact times are compared.
-bool overlap(const StayTime &one, const StayTime &other)
+bool havePeriodsOverlap(const StayTime &one, const StayTime &other)
 {
     return one.nights() < 1 || other.nights() < 1
                ? other.arr < one.dep && other.dep > one.arr
@@ -17,7 +17,7 @@ bool overlap(const StayTime &one, const StayTime &other)
 }
 
 // Whether the room is closed during the stay. The last day of a closure is included, and so is the night after it.
-bool isClosed(const RoomItemDto &closed, const StayTime &days)
+bool isRoomClosed(const RoomItemDto &closed, const StayTime &days)
 {
     const auto arrival = days.arr.date();
     return closed.dep.date() >= arrival && closed.arr.date() < std::max(days.dep.date(), arrival.addDays(1));
@@ -25,7 +25,7 @@ bool isClosed(const RoomItemDto &closed, const StayTime &days)
 
 } // namespace
 
-QString roomConflict(const QString &rmno, const RoomToopTip &room, const StayTime &wanted, const FMasterDto &stay)
+QString roomConflictError(const QString &rmno, const RoomToopTip &room, const StayTime &wanted, const FMasterDto &stay)
 {
     // Ignores conflicts in the past.
     const StayTime days{std::max(wanted.arr, DateUtils::serverTime()), wanted.dep};
@@ -41,19 +41,19 @@ QString roomConflict(const QString &rmno, const RoomToopTip &room, const StayTim
         const bool areInHouse = base.sta == StaySta::IN_HOUSE && guest.sta == StaySta::IN_HOUSE;
         return ownIds.contains(guest.accntId) ||
                (!stay.isNew() && base.rmno == rmno &&
-                (areInHouse || overlap({base.arr, base.dep}, {guest.arr, guest.dep})));
+                (areInHouse || havePeriodsOverlap({base.arr, base.dep}, {guest.arr, guest.dep})));
     };
     // If the new stay begins today, an occupied room isn't available, even if its guest is going to leave today.
     const bool isToday = days.arr.date() <= currentArrivalTime().date();
     if (room.roomType.isEmpty())
         return conflictMessage("room_unknown");
     for (const auto &closed : room.lrid)
-        if (isClosed(closed, days))
+        if (isRoomClosed(closed, days))
             return conflictMessage("room_closed");
     for (const auto &guest : room.lrif) {
         if (isSameRoomGuest(guest))
             continue;
-        const bool hasOverlap = overlap(days, {guest.arr, guest.dep});
+        const bool hasOverlap = havePeriodsOverlap(days, {guest.arr, guest.dep});
         if (guest.sta == StaySta::IN_HOUSE && (isToday || hasOverlap))
             return conflictMessage("room_taken", guest.name, formatTime(guest.dep));
         if (guest.sta == StaySta::RESERVED && hasOverlap)
@@ -76,10 +76,10 @@ QList<StayTime> addedPeriods(const MasterBase &stay, const MasterBase &current)
     return added;
 }
 
-QString roomConflict(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &current)
+QString roomConflictError(const RoomToopTip &room, const FMasterDto &stay, const FMasterDto &current)
 {
     for (const auto &days : addedPeriods(stay.masterBase, current.masterBase))
-        if (const auto fault = roomConflict(stay.masterBase.rmno, room, days, current); !fault.isEmpty())
+        if (const auto fault = roomConflictError(stay.masterBase.rmno, room, days, current); !fault.isEmpty())
             return fault;
     return {};
 }

@@ -51,7 +51,7 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
     return demand;
 }
 
-void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &done)
+void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &done)
 {
     struct Progress
     {
@@ -76,7 +76,7 @@ void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const 
         if (!std::exchange(progress->isDateRefreshed, true))
             addResult({});
     };
-    BusinessDay::refresh(
+    BusinessDay::fetchBusinessDate(
         {login, [finishRefresh, busy = Service::blockWindow({login, finishRefresh})] { finishRefresh(); }});
     const Callback<Fault> unknown{login, [addResult](const Fault &) { addResult({}); }};
     const auto checkRoomTypes = [=](const StayTime &roomPeriod) {
@@ -117,7 +117,7 @@ void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const 
                                   }});
     const auto checkRoom = [=, busy = busy](const RoomToopTip &room) {
         const auto &base = stay.masterBase;
-        const auto fault = roomConflict(room, stay, current);
+        const auto fault = roomConflictError(room, stay, current);
         progress->isRefused = !fault.isEmpty() && base.sta == StaySta::IN_HOUSE && base.rmno != current.masterBase.rmno;
         const auto finishRoom = [=](const StayTime &days) {
             checkRoomTypes(days);

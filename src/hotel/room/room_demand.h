@@ -21,4 +21,4 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
 // each reason why a room isn't available. The text is empty if all rooms are available, or if the request has failed.
 // The second argument is true if the stay can't be saved at all, because the guest would move into an occupied room.
 // Also refreshes the business date.
-void checkAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &done);
+void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, const Callback<QString, bool> &done);

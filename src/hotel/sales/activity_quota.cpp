@@ -49,13 +49,13 @@ QString QuotaDay::toText() const
         text.replace(column.from, column.width, value.leftJustified(column.width));
     };
     write(roomsColumn, QString::number(rooms));
-    write(soldColumn, QString::number(sold));
+    write(soldColumn, QString::number(soldRooms));
     write(openColumn, isOpen ? "T" : "F");
     write(quotaColumn, "T");
     return text;
 }
 
-QuotaBounds QuotaBounds::of(int rooms, const MarketActivity &activity)
+QuotaBounds QuotaBounds::forActivity(int rooms, const MarketActivity &activity)
 {
     return {wholeRooms(rooms, activity.hotelLowerLimitPer), wholeRooms(rooms, activity.hotelUpperLimitPer)};
 }
@@ -123,7 +123,7 @@ QString quotaText(const QVariant &quota, int day)
     return rule.isEmpty() ? rooms : rule + u'\n' + rooms;
 }
 
-QVariantList activityTree(const QVariantList &activities)
+QVariantList groupActivities(const QVariantList &activities)
 {
     QVariantList tree;
     QHash<QString, qsizetype> groupRows;

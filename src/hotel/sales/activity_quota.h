@@ -6,14 +6,17 @@
 // it as a text in which each value has a fixed position.
 struct QuotaDay
 {
-    int rooms = 0, sold = 0;
+    int rooms = 0, soldRooms = 0;
     bool isOpen = true;
 
     // Returns nothing if the room type has no quota on that day.
     static std::optional<QuotaDay> parse(const QString &text);
     QString toText() const;
     // Returns the number of sold rooms and the quota, such as "3/12", or "?" if the server's text couldn't be parsed.
-    QString soldText() const { return isParsed ? QStringLiteral("%1/%2").arg(sold).arg(rooms) : QStringLiteral("?"); }
+    QString soldText() const
+    {
+        return isParsed ? QStringLiteral("%1/%2").arg(soldRooms).arg(rooms) : QStringLiteral("?");
+    }
 
     bool isParsed = true;
 };
@@ -24,7 +27,7 @@ struct QuotaBounds
 {
     int lower = 0, upper = 0;
 
-    static QuotaBounds of(int rooms, const MarketActivity &activity);
+    static QuotaBounds forActivity(int rooms, const MarketActivity &activity);
     bool contains(double rooms) const { return rooms == 0 || (rooms >= lower && rooms <= upper); }
 };
 
@@ -56,4 +59,4 @@ QString quotaText(const QVariant &quota, int day);
 
 // Converts a list of promotions to a tree. Promotions that belong to the same group become the children of a row for
 // that group.
-QVariantList activityTree(const QVariantList &activities);
+QVariantList groupActivities(const QVariantList &activities);

@@ -32,7 +32,7 @@ void LoginFacadeService::loginCenter(const QString &userName, const QString &pas
                                      Callback<Fault> failure)
 {
     const QString service = type == "LOGIN_YUN_HOTEL" ? "loginCenterInn" : "loginCenter";
-    Http::postForm(QUrl(RemoteConn::context() + service),
+    Http::postForm(QUrl(RemoteConn::serverContextUrl() + service),
                    {{"userName", userName},
                     {"password", password},
                     {"typeCode", typeCode},

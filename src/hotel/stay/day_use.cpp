@@ -38,7 +38,7 @@ QString DayUseShow::roomNumbers() const
     return rooms.join(u' ');
 }
 
-void DayUseShow::reset()
+void DayUseShow::clearDueStays()
 {
     dueStays.clear();
     notifiedStays.clear();
@@ -53,11 +53,11 @@ void DayUseShow::getDayUseRoomList()
         QSet<qint64> stays;
         for (const auto &row : std::as_const(dueStays))
             stays << value(row, "masterId").toLongLong();
-        Q_EMIT changed();
+        Q_EMIT dueStaysChanged();
         if (notifiedStays.contains(stays))
             return;
         notifiedStays = stays;
         EventLocator::dispatchEvent(EventTypes::DAYUSECHANGE);
     };
-    FCommonFacadeService::listBySyslistMeta({}, "list_day_use_show", "", {owner, latest(updateDueStays)});
+    FCommonFacadeService::listBySyslistMeta({}, "list_day_use_show", "", {owner, latestListRequest(updateDueStays)});
 }

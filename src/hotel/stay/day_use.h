@@ -15,8 +15,8 @@ public:
 
     void getDayUseRoomList();
     // Clears the list, so that all stays are reported as new after the next login.
-    void reset();
-    const QVariantList &rows() const { return dueStays; }
+    void clearDueStays();
+    const QVariantList &dueDayUses() const { return dueStays; }
     QString roomNumbers() const;
 
     // Returns whole minutes, negative if the stay is overdue.
@@ -24,10 +24,10 @@ public:
     static QVariantList filterDue(const QVariantList &rows, const QDateTime &now, const QString &minutesText);
 
 Q_SIGNALS:
-    void changed();
+    void dueStaysChanged();
 
 private:
     QVariantList dueStays;
     QSet<qint64> notifiedStays;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestListRequest;
 };

@@ -21,11 +21,11 @@ bool isReservation(const QVariant &row) { return value(row, "accnt").toDouble() 
 
 namespace FrontDesk {
 
-List currentList = DueToArrive;
+DailyList homeScreenList = DueToArrive;
 
-Days Days::now() { return {DateUtils::serverTime().date(), DateUtils::bizDate.value().date()}; }
+DeskDates DeskDates::current() { return {DateUtils::serverTime().date(), DateUtils::bizDate.value().date()}; }
 
-QVariantList filterRows(List list, const QVariantList &rows, const Days &days, bool withPreviousDay)
+QVariantList filterRows(DailyList list, const QVariantList &rows, const DeskDates &days, bool withPreviousDay)
 {
     const auto belongsToList = [&](const QVariant &row) {
         const auto arrival = dayOf(row, "arr"), departure = dayOf(row, "dep");
@@ -53,7 +53,7 @@ QVariantList filterRows(List list, const QVariantList &rows, const Days &days, b
     return shown;
 }
 
-int countEntries(List list, const QVariantList &rows)
+int countEntries(DailyList list, const QVariantList &rows)
 {
     if (list != DueToArrive)
         return int(rows.size());
@@ -61,7 +61,7 @@ int countEntries(List list, const QVariantList &rows)
                            [](int sum, const QVariant &row) { return sum + roomCount(row); });
 }
 
-int previousDayRoomCount(const QVariantList &arrivals, const Days &days)
+int previousDayRoomCount(const QVariantList &arrivals, const DeskDates &days)
 {
     if (days.today <= days.businessDate)
         return 0;
@@ -70,7 +70,7 @@ int previousDayRoomCount(const QVariantList &arrivals, const Days &days)
     });
 }
 
-QVariantList withoutPreviousDay(QVariantList arrivals, const Days &days)
+QVariantList withoutPreviousDay(QVariantList arrivals, const DeskDates &days)
 {
     if (days.today > days.businessDate)
         arrivals.removeIf([&](const QVariant &row) { return dayOf(row, "arr") == days.businessDate; });
@@ -86,7 +86,7 @@ QDateTime latestArrival(const QVariantList &rows)
     return latest;
 }
 
-QString earlyCheckInQuestion(const QDate &arrival, const Days &days)
+QString earlyCheckInQuestion(const QDate &arrival, const DeskDates &days)
 {
     return arrival.isValid() && arrival > days.today
                ? LanguageUtil::getMessage(Language::text("check_in_early"), DateUtils::formatDate(arrival.startOfDay()))
@@ -125,7 +125,7 @@ static bool isPartialMatch(const MasterGuest &booked, const MasterGuest &guest)
     return (booked.idNo.isEmpty() || guest.idNo.isEmpty()) && MasterUtil::isPartialName(booked, guest);
 }
 
-QVariantList matchingReservations(const FMasterDto &walkIn, const QVariantList &reserved)
+QVariantList findMatchingReservations(const FMasterDto &walkIn, const QVariantList &reserved)
 {
     const auto guests = QList<FMasterDto>{walkIn} + walkIn.masterLiveList;
     const auto findMatches = [&](bool (*isMatch)(const MasterGuest &, const MasterGuest &)) {
@@ -140,13 +140,13 @@ QVariantList matchingReservations(const FMasterDto &walkIn, const QVariantList &
     return fullMatches.isEmpty() ? findMatches(isPartialMatch) : fullMatches;
 }
 
-bool isOverdue(const QVariant &row, const Days &days)
+bool isOverdue(const QVariant &row, const DeskDates &days)
 {
     const auto arrival = dayOf(row, "arr");
     return arrival.isValid() && arrival < days.today;
 }
 
-QString arrivalAndDeparture(const QVariant &row)
+QString stayPeriodText(const QVariant &row)
 {
     return DateUtils::format(value(row, "arr"), DateUtils::MM_DD) + u'/' +
            DateUtils::format(value(row, "dep"), DateUtils::MM_DD);

@@ -12,30 +12,30 @@ struct MasterBase;
 // if the server hasn't sent new rows.
 namespace FrontDesk {
 
-enum List { DueToArrive, DueToLeave, Arrived, Departed };
+enum DailyList { DueToArrive, DueToLeave, Arrived, Departed };
 inline constexpr int listCount = 4;
 
 // The list that the home screen shows. The screen with all lists reads and changes it, too.
-extern List currentList;
+extern DailyList homeScreenList;
 
 // The calendar day and the business date, which differ between midnight and the night audit.
-struct Days
+struct DeskDates
 {
     QDate today, businessDate;
-    static Days now();
+    static DeskDates current();
 };
 
 // `withPreviousDay`: between midnight and the night audit, also returns yesterday's arrivals, because yesterday is
 // still the business date.
-QVariantList filterRows(List list, const QVariantList &rows, const Days &days, bool withPreviousDay = true);
+QVariantList filterRows(DailyList list, const QVariantList &rows, const DeskDates &days, bool withPreviousDay = true);
 // Counts rooms in the list of arrivals, and stays in the others.
-int countEntries(List list, const QVariantList &rows);
+int countEntries(DailyList list, const QVariantList &rows);
 // Between midnight and the night audit, counts the rooms that were expected yesterday. Returns 0 at other times.
-int previousDayRoomCount(const QVariantList &arrivals, const Days &days);
-QVariantList withoutPreviousDay(QVariantList arrivals, const Days &days);
+int previousDayRoomCount(const QVariantList &arrivals, const DeskDates &days);
+QVariantList withoutPreviousDay(QVariantList arrivals, const DeskDates &days);
 QDateTime latestArrival(const QVariantList &rows);
 // Returns a question for the user if the guest wants to check in before the day of arrival; empty otherwise.
-QString earlyCheckInQuestion(const QDate &arrival, const Days &days);
+QString earlyCheckInQuestion(const QDate &arrival, const DeskDates &days);
 // Returns a message that a colleague has checked in or cancelled the stay since the list was loaded.
 QString notExpectedMessage(const QString &guestName, const QString &sta);
 // For a form that was opened before midnight: the guest may have been told another departure or price than the stay has
@@ -43,11 +43,11 @@ QString notExpectedMessage(const QString &guestName, const QString &sta);
 QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now);
 // Finds out whether guests who came without a reservation have one after all. Returns the reserved stays that may
 // belong to them. Document numbers are compared first, then names. Partial names only count if no whole name matches.
-QVariantList matchingReservations(const FMasterDto &walkIn, const QVariantList &reserved);
-bool isOverdue(const QVariant &row, const Days &days);
+QVariantList findMatchingReservations(const FMasterDto &walkIn, const QVariantList &reserved);
+bool isOverdue(const QVariant &row, const DeskDates &days);
 
 // Texts for the columns of the lists.
-QString arrivalAndDeparture(const QVariant &row); // such as "12-23/12-25"
+QString stayPeriodText(const QVariant &row); // such as "12-23/12-25"
 QString stayTypeText(const QVariant &row);
 QVariant stayStatusText(const QVariant &row); // accepts a row or a whole stay
 QString roomTypeText(const QVariant &row);

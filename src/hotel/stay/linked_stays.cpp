@@ -49,14 +49,15 @@ bool BatchStayChange::isEmpty() const
     return !dep.isValid() && !realRate.isSet() && market.isEmpty() && src.isEmpty();
 }
 
-QString BatchStayChange::validate(const FMasterDto &stay) const
+QString BatchStayChange::changeError(const FMasterDto &stay) const
 {
     const StayFieldLocks locks(stay);
-    const auto &rate = RateKind::ofCategory(stay.masterBase.ratecodeCategory);
+    const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
     const bool hasOtherRate = realRate.isSet() || !market.isEmpty() || !src.isEmpty();
     // Each night of a long stay has a price of its own, so they can't be changed together.
-    const bool hasFixedPrice = realRate.isSet() && (rate.price == RateKind::Free || rate.flag == '7');
-    if ((dep.isValid() && (locks.departure || stay.isDayuse())) || (hasOtherRate && locks.rate) || hasFixedPrice)
+    const bool hasFixedPrice = realRate.isSet() && (rate.priceUnit == RateKind::Free || rate.categoryFlag == '7');
+    if ((dep.isValid() && (locks.isDepartureLocked || stay.isDayuse())) || (hasOtherRate && locks.isRateLocked) ||
+        hasFixedPrice)
         return "stay_keeps_agreed";
     auto changedStay = stay;
     applyTo(changedStay);
@@ -65,7 +66,7 @@ QString BatchStayChange::validate(const FMasterDto &stay) const
         return "outhotel_no_lg_inlivetime";
     if (const auto dateError = pastDepartureError(base.dep, stay.masterBase.dep); !dateError.isEmpty())
         return dateError;
-    if (rate.flag == '7' && dep.isValid())
+    if (rate.categoryFlag == '7' && dep.isValid())
         return longStayError(StayTime{base.arr, base.dep}.nights());
     const bool lacksReason = realRate.isSet() && base.realRate != base.negoRate && base.dscReason.isEmpty();
     return lacksReason ? "houseprice_modify_choice_reason" : "";

@@ -13,14 +13,14 @@ namespace MivoUtil {
 
 namespace {
 
-struct Default
+struct OptionDefault
 {
     const char *catalog;
     QLatin1String item;
     QString &field;
 };
 
-void applyDefaults(std::initializer_list<Default> defaults)
+void applyDefaults(std::initializer_list<OptionDefault> defaults)
 {
     for (const auto &[catalog, item, field] : defaults)
         if (const auto option = LocalDBUtil::getSysOption(QLatin1String(catalog), item))
@@ -125,7 +125,7 @@ void setClassDefaults(FMasterDto &stay)
     if (stay.isDayuse())
         applyDefaults({{"walkin", StaticConst::DEFAULT_HOURMRAKET, base.market},
                        {"walkin", StaticConst::DEFAULT_HOUR_CODERATETYPE, base.ratecode}});
-    else if (RateKind::ofCategory(base.ratecodeCategory).flag == '7')
+    else if (RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7')
         applyDefaults({{"reserve", StaticConst::DEFAULT_MARKET_L, base.market},
                        {"reserve", StaticConst::DEFAULT_CHANNEL_L, base.channel},
                        {"reserve", StaticConst::DEFAULT_RATECODE_L, base.ratecode}});

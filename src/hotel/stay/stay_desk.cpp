@@ -28,14 +28,14 @@ bool isEqualExcept(const T &a, const T &b, std::initializer_list<const char *> i
     });
 }
 
-bool sameGuestData(const FMasterDto &a, const FMasterDto &b)
+bool hasSameGuestData(const FMasterDto &a, const FMasterDto &b)
 {
     return isEqualExcept(a.masterBase, b.masterBase,
                          {"charge", "pay", "isSend", "oldRate", "rateChanged", "innerCardId"}) &&
            isEqualExcept(a.masterSub, b.masterSub) && isEqualExcept(a.masterGuest, b.masterGuest);
 }
 
-bool sameBlock(const RsvSrc &a, const RsvSrc &b) { return isEqualExcept(a, b, {"oldRate", "rateChanged"}); }
+bool areBlocksEqual(const RsvSrc &a, const RsvSrc &b) { return isEqualExcept(a, b, {"oldRate", "rateChanged"}); }
 
 template <class List, class Test>
 bool areAllPairsEqual(const List &a, const List &b, Test isEqual)
@@ -43,7 +43,7 @@ bool areAllPairsEqual(const List &a, const List &b, Test isEqual)
     return std::equal(a.begin(), a.end(), b.begin(), b.end(), isEqual);
 }
 
-bool sameDocument(const FMasterDto &a, const FMasterDto &b)
+bool hasSameDocument(const FMasterDto &a, const FMasterDto &b)
 {
     return a.masterGuest.idCode == b.masterGuest.idCode && a.masterGuest.idNo == b.masterGuest.idNo;
 }
@@ -110,7 +110,7 @@ void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefe
         stay.masterBase.rmnum = rooms;
 }
 
-bool isClosed(const FMasterDto &stay)
+bool isStayClosed(const FMasterDto &stay)
 {
     return isOneOf(stay.masterBase.sta, {StaySta::CHECKED_OUT, StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
 }
@@ -172,7 +172,7 @@ StayTime adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBefo
 bool isRoomReassigned(const MasterGuest &edited, const MasterGuest &loaded, const MasterGuest &now)
 {
     return now.name != loaded.name && edited.name != loaded.name && edited.name != now.name &&
-           !MasterUtil::isTypo(now.name, loaded.name);
+           !MasterUtil::differsByOneTypo(now.name, loaded.name);
 }
 
 } // namespace
@@ -187,14 +187,14 @@ bool StayDesk::isReadOnly(const FMasterDto &stay)
     return stay.isHistory() || isOneOf(stay.masterBase.sta, {StaySta::CANCELLED, StaySta::NO_SHOW, StaySta::DELETED});
 }
 
-bool StayDesk::isChanged(const FMasterDto &stay, const FMasterDto &loaded)
+bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
 {
     const auto &sta = stay.masterBase.sta;
     if (isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}) || (sta == StaySta::CHECKED_OUT && !stay.isReservation()))
         return false;
-    return !sameGuestData(stay, loaded) ||
-           !areAllPairsEqual(stay.masterLiveList, loaded.masterLiveList, sameGuestData) ||
-           !areAllPairsEqual(stay.rsvSrcList, loaded.rsvSrcList, sameBlock);
+    return !hasSameGuestData(stay, loaded) ||
+           !areAllPairsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameGuestData) ||
+           !areAllPairsEqual(stay.rsvSrcList, loaded.rsvSrcList, areBlocksEqual);
 }
 
 void StayDesk::fetchCurrentStay(const FMasterDto &stay, const Callback<FMasterDto> &done, const Callback<Fault> &failed)
@@ -211,7 +211,7 @@ void StayDesk::fetchCurrentStay(const FMasterDto &edited, const FMasterDto &load
             reconcileGuests(merged, before, *now);
         const bool isOtherGuest = now && !now->masterBase.rmno.isEmpty() &&
                                   isRoomReassigned(edited.masterGuest, loaded.masterGuest, now->masterGuest);
-        if (now && !isOtherGuest && (isClosed(loaded) || !isClosed(*now))) {
+        if (now && !isOtherGuest && (isStayClosed(loaded) || !isStayClosed(*now))) {
             mergeStay(merged, before, *now, Prefer::Mine);
             if (!mayBeCheckedInAlready(merged))
                 addServerGuests(merged, *now);
@@ -282,7 +282,7 @@ FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto
 FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &edited, FMasterDto loaded,
                                     Prefer preferred)
 {
-    if (isReadOnly(now) || !isChanged(edited, loaded))
+    if (isReadOnly(now) || !isStayEdited(edited, loaded))
         return now;
     auto mine = edited;
     reconcileGuests(mine, loaded, now);
@@ -306,7 +306,7 @@ FMasterDto *StayDesk::findGuest(FMasterDto &stay, Num id)
     return found == stay.masterLiveList.end() ? nullptr : &*found;
 }
 
-QLatin1String StayDesk::screenFor(const FMasterDto &stay)
+QLatin1String StayDesk::detailScreenOf(const FMasterDto &stay)
 {
     return stay.isReservation() ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
 }
@@ -440,23 +440,24 @@ void StayDesk::applyChangesToSharers(FMasterDto &stay, const FMasterDto &before)
     }
 }
 
-StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag,
-                                        QDate today)
+StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, const FMasterDto &saved,
+                                                    const QString &categoryFlag, QDate today)
 {
     // Rooms that are checked in together get their guests later, and are empty until then.
     const auto isEmptyGuest = [](const FMasterDto &guest) {
         return guest.masterGuest.name.isEmpty() && guest.masterGuest.idNo.isEmpty();
     };
-    FollowUps todo;
-    todo.checkedIn =
+    FollowUpTasks todo;
+    todo.hasCheckedIn =
         (loaded.isNew() || isEmptyGuest(loaded)) && !isEmptyGuest(saved) && saved.masterBase.sta == StaySta::IN_HOUSE;
-    todo.roomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
+    todo.hasRoomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
     todo.needsDeposit = StayMark::requiresDeposit(saved.masterBase.extraFlag) &&
                         !StayMark::requiresDeposit(loaded.masterBase.extraFlag);
     todo.hasFreeNights =
         !categoryFlag.isEmpty() && categoryFlag != StaticConst::CODE_TDJ && categoryFlag != StaticConst::CODE_LFJ;
     const auto birth = saved.masterGuest.birth.date();
-    todo.isBirthday = todo.checkedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
+    todo.isBirthday =
+        todo.hasCheckedIn && birth.isValid() && birth.month() == today.month() && birth.day() == today.day();
 
     auto guestsBefore = loaded.isNew() ? QList<FMasterDto>() : guestsOf(loaded), guests = guestsOf(saved);
     guestsBefore.removeIf(isEmptyGuest);
@@ -467,17 +468,17 @@ StayDesk::FollowUps StayDesk::followUps(const FMasterDto &loaded, const FMasterD
         });
         const bool isNew = guestBefore == guestsBefore.end();
         const bool hasDocument = !guest.masterGuest.idNo.isEmpty();
-        if (isNew || !sameDocument(*guestBefore, guest)) {
+        if (isNew || !hasSameDocument(*guestBefore, guest)) {
             if (guest.masterBase.sta != StaySta::RESERVED) // reserved guests are reported when they check in
                 todo.policeReports.append({isNew ? QStringLiteral("CHECKIN") : QStringLiteral("GUESTCHGIN"), guest});
             if (hasDocument)
                 todo.guestsWithNewDocument.append(guest);
         }
         // `isSend` may still be that of the former guest, who was reported after the form was opened.
-        const bool isOtherPerson = !isNew && !sameDocument(*guestBefore, guest) &&
+        const bool isOtherPerson = !isNew && !hasSameDocument(*guestBefore, guest) &&
                                    !MasterUtil::isSameGuest(guestBefore->masterGuest, guest.masterGuest);
         if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&
-            (guest.masterBase.isSend != u'T' || todo.roomChanged || isOtherPerson))
+            (guest.masterBase.isSend != u'T' || todo.hasRoomChanged || isOtherPerson))
             todo.unreportedGuests.append(guest);
     }
     if (loaded.isNew() && !todo.guestsWithNewDocument.isEmpty())

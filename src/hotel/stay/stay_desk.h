@@ -15,7 +15,7 @@ bool isReadOnly(const FMasterDto &stay);
 bool isAwaitingCheckIn(const FMasterDto &stay);
 // Whether the user has changed the stay since it was loaded. Ignores fields that the server keeps updating, and the
 // difference between null and empty texts.
-bool isChanged(const FMasterDto &stay, const FMasterDto &loaded);
+bool isStayEdited(const FMasterDto &stay, const FMasterDto &loaded);
 
 // Merges the edits that the user has made since `loaded` into `now`, the server's current stay. `preferred` decides
 // which value wins if a colleague has changed the same field.
@@ -37,7 +37,7 @@ bool isGuestEdited(const FMasterDto &edited, const FMasterDto &loaded);
 FMasterDto *findGuest(FMasterDto &stay, Num id);
 
 // Returns StaticConst::CLIENT_RESRV or CLIENT_MASTER.
-QLatin1String screenFor(const FMasterDto &stay);
+QLatin1String detailScreenOf(const FMasterDto &stay);
 // Loads the whole stay, or nothing if it doesn't exist. `history`: searches closed stays, and marks the result as one.
 void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loaded, const Callback<Fault> &failed = {});
 
@@ -46,8 +46,8 @@ void load(Num id, bool history, const Callback<std::optional<FMasterDto>> &loade
 // Checks in a new guest, or saves any other stay. If a reply gets lost, the next call doesn't check in the guest twice,
 // but saves the user's later edits. Changes that colleagues have made since `loaded` are kept. If `loaded` is a new
 // record, all values count as edits.
-void save(const FMasterDto &stay, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
-          const Callback<Fault> &failed);
+void saveStay(const FMasterDto &stay, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+              const Callback<Fault> &failed);
 // Like saveStay(), but `stay` was already merged with the server's current stay `now`.
 void saveMerged(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
                 const Callback<Fault> &failed);
@@ -64,8 +64,8 @@ void fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded, const 
 
 // Several rooms can be checked in together before their guests are known. This saves the guests of one of them, and
 // checks them in if the room is only reserved. `block` is the id of the block in the reservation.
-void saveGuests(const FMasterDto &stay, const FMasterDto &now, const QString &block, const Callback<FMasterDto> &saved,
-                const Callback<Fault> &failed);
+void saveGuestsOfRoom(const FMasterDto &stay, const FMasterDto &now, const QString &block,
+                      const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 
 // Adjusts the dates of a reservation after some of its rooms were cancelled or restored individually.
 void updateReservationDates(Num reservation, const Callback<> &done, const Callback<Fault> &failed);
@@ -116,23 +116,24 @@ StayTime roomOccupancyPeriod(const FMasterDto &room);
 // individually are kept, such as an earlier departure.
 void applyChangesToSharers(FMasterDto &stay, const FMasterDto &before);
 
-struct FollowUps
+struct FollowUpTasks
 {
-    struct Report
+    struct GuestReport
     {
-        QString point; // "CHECKIN", or "GUESTCHGIN" if the guest has another document
+        QString eventCode; // "CHECKIN", or "GUESTCHGIN" if the guest has another document
         FMasterDto guest;
     };
-    QList<Report> policeReports;             // reports for the server's queue
+    QList<GuestReport> policeReports;        // reports for the server's queue
     QList<FMasterDto> unreportedGuests;      // guests to report to the local police system: new, or in another room
     QList<FMasterDto> guestsWithNewDocument; // the user is told if their cards have no messaging account
-    bool checkedIn = false;
-    bool roomChanged = false;
+    bool hasCheckedIn = false;
+    bool hasRoomChanged = false;
     bool needsDeposit = false;  // since this save, the hotel asks for a deposit
     bool hasFreeNights = false; // the user must be warned if a night has no price
     bool isBirthday = false;
 };
 // Returns the tasks after a stay was saved. `categoryFlag` is the flag of its rate category.
-FollowUps followUps(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag, QDate today);
+FollowUpTasks findFollowUpTasks(const FMasterDto &loaded, const FMasterDto &saved, const QString &categoryFlag,
+                                QDate today);
 
 } // namespace StayDesk

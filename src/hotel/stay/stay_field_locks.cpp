@@ -12,14 +12,15 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     const bool isControlledByCentre = MasterUtil::isCrsOrder(base) && isOptionOff("reserve", "crs_reserve_type_modify");
     const bool isLockedByCentre =
         stay.isReservation() && stay.locked == u"T"; // locked by the booking centre, until a user unlocks it
-    all = isLockedByCentre || stay.isHistory() || !isActive || base.rsvClass == StayClass::HOUSE_ACCOUNT;
-    roomAndPrice = stay.isCoGuest();
-    arrival = all || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // guests in house have arrived already
-    departure = all || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
-    departureTime = departure || isOptionOff("reserve", "f_allow_edit_dep_time");
-    rate = all || roomAndPrice || isControlledByCentre;
-    channel = rate || isOptionOff("reserve", "channel_modify");
-    card = !stay.isNew() && isControlledByCentre && !base.memberNo.isEmpty();
+    areAllFieldsLocked = isLockedByCentre || stay.isHistory() || !isActive || base.rsvClass == StayClass::HOUSE_ACCOUNT;
+    areRoomAndPriceLocked = stay.isCoGuest();
+    isArrivalLocked =
+        areAllFieldsLocked || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // guests in house have arrived already
+    isDepartureLocked = areAllFieldsLocked || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);
+    isDepartureTimeLocked = isDepartureLocked || isOptionOff("reserve", "f_allow_edit_dep_time");
+    isRateLocked = areAllFieldsLocked || areRoomAndPriceLocked || isControlledByCentre;
+    isChannelLocked = isRateLocked || isOptionOff("reserve", "channel_modify");
+    isMemberCardLocked = !stay.isNew() && isControlledByCentre && !base.memberNo.isEmpty();
 }
 
 QString cancelRefusalReason(const FMasterDto &stay)

@@ -8,14 +8,14 @@ struct StayFieldLocks
 {
     explicit StayFieldLocks(const FMasterDto &stay);
 
-    bool all;           // all fields: the guest has left, or it is a house account
-    bool roomAndPrice;  // room and price, which the main guest's stay determines
-    bool arrival;       // date of arrival, because the guest is in house
-    bool departure;     // date and time of departure
-    bool departureTime; // time of departure
-    bool rate;          // rate; locked for sharers, and if the booking centre controls it
-    bool channel;
-    bool card; // member card, which came with the booking centre's order
+    bool areAllFieldsLocked;    // all fields: the guest has left, or it is a house account
+    bool areRoomAndPriceLocked; // room and price, which the main guest's stay determines
+    bool isArrivalLocked;       // date of arrival, because the guest is in house
+    bool isDepartureLocked;     // date and time of departure
+    bool isDepartureTimeLocked; // time of departure
+    bool isRateLocked;          // rate; locked for sharers, and if the booking centre controls it
+    bool isChannelLocked;
+    bool isMemberCardLocked; // member card, which came with the booking centre's order
 };
 
 // These functions return the key of a text if the stay's origin forbids the operation; empty if it is allowed.

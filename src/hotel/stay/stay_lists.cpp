@@ -2,7 +2,7 @@
 
 namespace {
 
-QString text(const QVariant &row, const char *field) { return value(row, field).toString(); }
+QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 
 } // namespace
 
@@ -15,7 +15,7 @@ std::optional<List> listForNumber(int number)
     return lists.contains(number) ? std::optional(lists[number]) : std::nullopt;
 }
 
-std::optional<FrontDesk::List> homeListFor(List list)
+std::optional<FrontDesk::DailyList> homeListFor(List list)
 {
     if (list == OpenAccounts || list == Reservations || list == History)
         return {};
@@ -48,9 +48,10 @@ QVariantList sortByStatus(const QVariantList &rows)
     };
     std::vector<SortKey> keys;
     for (const auto &row : rows) {
-        const auto sta = text(row, "sta");
+        const auto sta = fieldText(row, "sta");
         const int state = sta.size() == 1 ? int(QStringLiteral("RIOSXWND").indexOf(sta)) : -1;
-        keys.push_back({state, value(row, "arr").toDateTime(), text(row, "rmno"), value(row, "rsvId").toDouble(), row});
+        keys.push_back(
+            {state, value(row, "arr").toDateTime(), fieldText(row, "rmno"), value(row, "rsvId").toDouble(), row});
     }
     std::stable_sort(keys.begin(), keys.end(), [](const SortKey &a, const SortKey &b) {
         return std::tie(a.state, a.arrival, a.room, b.reservation) <
@@ -63,13 +64,13 @@ QVariantList sortByStatus(const QVariantList &rows)
     return ordered;
 }
 
-Money balance(List list, const QVariantList &rows)
+Money totalBalance(List list, const QVariantList &rows)
 {
     const bool byReservation = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
     QSet<QString> counted;
     Money sum(0);
     for (const auto &row : rows) {
-        const auto reservation = text(row, "rsvNo"), room = text(row, "rmno");
+        const auto reservation = fieldText(row, "rsvNo"), room = fieldText(row, "rmno");
         const bool hasRoom = !room.isEmpty() && !(list == Reservations && room == u"0");
         if (byReservation && !hasRoom && !reservation.isEmpty()) {
             if (counted.contains(reservation))
@@ -83,17 +84,18 @@ Money balance(List list, const QVariantList &rows)
 
 bool canCheckIn(const QVariant &row)
 {
-    const auto room = text(row, "rmno");
-    return text(row, "sta") == u"R" && value(row, "accnt").toDouble() > 0 && !room.isEmpty() && !room.contains(u'#');
+    const auto room = fieldText(row, "rmno");
+    return fieldText(row, "sta") == u"R" && value(row, "accnt").toDouble() > 0 && !room.isEmpty() &&
+           !room.contains(u'#');
 }
 
 bool hasAssignedRooms(const QVariant &row)
 {
-    return text(row, "sta") == u"R" && value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() &&
+    return fieldText(row, "sta") == u"R" && value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() &&
            (!value(row, "children").toList().isEmpty() || value(row, "rooms").toInt() > value(row, "rmnum").toInt());
 }
 
-bool canAssignRooms(const QVariant &row) { return text(row, "sta") == u"R"; }
+bool canAssignRooms(const QVariant &row) { return fieldText(row, "sta") == u"R"; }
 
 QString reservationBlockId(const QVariant &row) { return Num(value(row, "rsvSrcId").toDouble()).toString(); }
 
@@ -105,7 +107,7 @@ RoomsToAssign findRoomsToAssign(const QVariantList &lines, const QList<ResrvList
     std::stable_partition(sortedRooms.begin(), sortedRooms.end(),
                           [](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     for (const auto &line : lines) {
-        const auto type = text(line, "rsvType");
+        const auto type = fieldText(line, "rsvType");
         if (type != u"reserve" && type != u"master") {
             result.hasUnsupportedRow = true;
             continue;
@@ -125,13 +127,13 @@ QList<BatchModifyDto> batchEditableStays(const QVariantList &rows)
 {
     QList<BatchModifyDto> stays;
     for (const auto &row : rows) {
-        const auto sta = text(row, "sta");
-        if (text(row, "rsvClass") == u"D" || value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() ||
+        const auto sta = fieldText(row, "sta");
+        if (fieldText(row, "rsvClass") == u"D" || value(row, "accnt").toDouble() == value(row, "rsvId").toDouble() ||
             (sta != u"I" && sta != u"R"))
             continue;
         auto stay = toRecord<BatchModifyDto>(row);
-        stay.name = text(row, "username");
-        stay.rateCodeCateGory = text(row, "ratecodeCategory");
+        stay.name = fieldText(row, "username");
+        stay.rateCodeCateGory = fieldText(row, "ratecodeCategory");
         stay.realReat = value(row, "realRate").toDouble();
         stays << stay;
     }

@@ -26,7 +26,7 @@ constexpr int serverListNumber(int list) { return list + 5; }
 std::optional<List> listForNumber(int number);
 // Returns the list that the home screen shows once the user has selected `list`; empty if the home screen keeps its
 // list.
-std::optional<FrontDesk::List> homeListFor(List list);
+std::optional<FrontDesk::DailyList> homeListFor(List list);
 // Returns the search criteria of the list, combined with those that the user has entered; empty if there are none.
 std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria, const QDate &businessDate);
 
@@ -34,7 +34,7 @@ std::optional<MasterQueryDto> buildQuery(List list, const QVariantMap &criteria,
 QVariantList sortByStatus(const QVariantList &rows);
 // Returns the total balance of the rows. A reservation can have several rows without a room number, and each of them
 // has the balance of the whole reservation. It is only added once.
-Money balance(List list, const QVariantList &rows);
+Money totalBalance(List list, const QVariantList &rows);
 
 // Whether the stay is reserved and has a real room number. Placeholders contain "#".
 bool canCheckIn(const QVariant &row);

@@ -624,8 +624,8 @@ static FMasterDto withSharerDefaults(FMasterDto stay)
     return stay;
 }
 
-void StayDesk::save(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
-                    const Callback<Fault> &failed)
+void StayDesk::saveStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+                        const Callback<Fault> &failed)
 {
     if (edited.isNew() || loaded.isNew() || edited.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
         return saveMerged(edited, loaded, saved, failed);
@@ -688,8 +688,8 @@ static void saveGuestsOfBlock(const QString &block, const FMasterDto &stay, cons
     FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved, failed);
 }
 
-void StayDesk::saveGuests(const FMasterDto &edited, const FMasterDto &now, const QString &block,
-                          const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+void StayDesk::saveGuestsOfRoom(const FMasterDto &edited, const FMasterDto &now, const QString &block,
+                                const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
     const auto stay = withSharerDefaults(edited);
     if (!stay.isNew())

@@ -4,18 +4,18 @@
 
 RECORDS(ProgressBar)
 
-void SyncStatus::update(const QString &answer)
+void SyncStatus::parseReply(const QString &answer)
 {
     if (answer.isNull())
         return setUnknown();
     const auto newState = answer.section(',', 0, 1);
-    if (newState != state) {
-        state = newState;
-        repeated = 0;
+    if (newState != lastReply) {
+        lastReply = newState;
+        unchangedReplies = 0;
         progress = newState.section(',', 0, 0).toDouble();
         text.clear();
         phase = Running;
-    } else if (++repeated < 3) {
+    } else if (++unchangedReplies < 3) {
         phase = Waiting;
     } else {
         text = answer.section(',', 2, 2);

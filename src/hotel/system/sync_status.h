@@ -13,12 +13,12 @@ public:
     double progress = 0;
     QString text; // only set if there is no more progress
 
-    void update(const QString &answer);
+    void parseReply(const QString &answer);
     void setUnknown() { phase = Unknown; }
 
 private:
-    QString state; // progress and id from the last reply, to detect whether the next one is different
-    int repeated = 0;
+    QString lastReply; // progress and id from the last reply, to detect whether the next one is different
+    int unchangedReplies = 0;
 };
 
 // How many items of a task were already processed.

@@ -61,7 +61,7 @@ QString marketplaceFailure(const QString &message, const QString &detail)
 
 QString withAttachmentCount(QString marks, int files)
 {
-    return marks.replace(StayMark::AttachmentCount, 1,
+    return marks.replace(StayMark::AttachmentCountIndex, 1,
                          files > 9 ? QStringLiteral("*") : QString::number(std::max(files, 0)));
 }
 

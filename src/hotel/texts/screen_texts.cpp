@@ -4,7 +4,7 @@
 #include "local/language_util.h"
 #include "remote/call_context.h"
 
-QVariantList ScreenTexts::all()
+QVariantList ScreenTexts::listTexts()
 {
     QVariantList rows;
     QHash<QString, QHash<QString, QString>> texts; // by language and key
@@ -54,7 +54,7 @@ QVariantList ScreenTexts::find(const QVariantList &texts, const QString &searchT
     return matches;
 }
 
-bool ScreenTexts::save(const QVariantMap &text, const QVariantMap &previous)
+bool ScreenTexts::saveTranslations(const QVariantMap &text, const QVariantMap &previous)
 {
     const auto key = text["name"].toString();
     for (const auto &language : LanguageUtil::getLocales())

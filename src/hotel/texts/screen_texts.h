@@ -6,11 +6,11 @@
 // are the codes of the languages. "name" is the key of the text. Texts are grouped under headings: "parent" is the key
 // of the heading, and "parentValue" its text.
 namespace ScreenTexts {
-QVariantList all();
+QVariantList listTexts();
 // Returns the texts that contain `searchText`. If a heading is equal to `searchText`, all texts under it are returned,
 // too.
 QVariantList find(const QVariantList &texts, const QString &searchText);
 // Saves the translations that differ from `previous` in the locale files, and notifies the server. Returns false if a
 // file can't be written.
-bool save(const QVariantMap &text, const QVariantMap &previous);
+bool saveTranslations(const QVariantMap &text, const QVariantMap &previous);
 } // namespace ScreenTexts

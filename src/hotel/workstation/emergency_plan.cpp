@@ -15,7 +15,7 @@
 
 namespace {
 
-QString database(bool training) { return training ? QStringLiteral("dbtr") : QStringLiteral("db"); }
+QString databaseName(bool training) { return training ? QStringLiteral("dbtr") : QStringLiteral("db"); }
 
 const SimpleLogger &logger()
 {
@@ -83,7 +83,8 @@ void EmergencyPlanUtil::stop() { downloadTask.stop(); }
 QString EmergencyPlanUtil::archivePath(const QString &hotelCode, bool training)
 {
     const auto code = hotelCode.toLower();
-    return QDir(storageFolder()).filePath(QStringList{"ol_data", code, database(training), code + ".hz"}.join(u'/'));
+    return QDir(storageFolder())
+        .filePath(QStringList{"ol_data", code, databaseName(training), code + ".hz"}.join(u'/'));
 }
 
 ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
@@ -94,7 +95,7 @@ ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
 
 QString EmergencyPlanUtil::listTitle(const QString &fileName)
 {
-    const auto lists = BasicLanguage::list("emergency_content_arr");
+    const auto lists = BasicLanguage::listItems("emergency_content_arr");
     const auto match = std::ranges::find_if(
         lists, [&](const QVariant &list) { return fileName == value(list, "code").toString() + ".csv"; });
     return match == lists.end() ? fileName.section("ol_sql_", -1).section(".sql", 0, 0)
@@ -105,8 +106,8 @@ void EmergencyPlanUtil::download()
 {
     const auto hotel = UserManager::getHotelCode();
     const bool training = LoadConfig::isTrain;
-    const QUrl url((StaticVar::serverUrl() + "ol_data/" + database(training) + u'/' + UserManager::getHotelGroupCode() +
-                    u'/' + hotel + ".hz")
+    const QUrl url((StaticVar::serverUrl() + "ol_data/" + databaseName(training) + u'/' +
+                    UserManager::getHotelGroupCode() + u'/' + hotel + ".hz")
                        .toLower());
     if (std::exchange(isDownloading, true))
         return;
@@ -126,5 +127,5 @@ void EmergencyPlanUtil::download()
                        !file.commit())
                        logger().traceLog(target + ": " + file.errorString());
                }},
-              {.timeout = std::chrono::minutes(2), .background = true});
+              {.timeout = std::chrono::minutes(2), .isInBackground = true});
 }

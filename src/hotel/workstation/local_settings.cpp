@@ -97,7 +97,7 @@ const auto *findDefinition(const QString &key)
 
 } // namespace
 
-QList<LocalSetting> LocalSettings::all()
+QList<LocalSetting> LocalSettings::listSettings()
 {
     QList<LocalSetting> settings;
     for (const auto &row : table)

@@ -22,7 +22,7 @@ QString installedProfile()
 
 } // namespace
 
-void MySin::erase(Callback<Notice> ok, Callback<Notice> fail)
+void MySin::erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail)
 {
     const auto url = LoadConfig::makerURL + "update/" + StaticVar::apacheDir + u'/' + StaticVar::currentVersionLabel +
                      "/version.json";

@@ -5,13 +5,13 @@
 // Checks whether the vendor offers another version of the program, or of its configuration ("profile").
 namespace MySin {
 
-struct Notice
+struct UpdateNotice
 {
     QString title, descript, url;
 };
 
 // Fetches the latest version numbers from the vendor's server. Calls `ok` with a notice for the user if one of them is
 // different, and `fail` if the server can't be reached. Calls nothing if everything is up to date.
-void erase(Callback<Notice> ok, Callback<Notice> fail = {});
+void erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail = {});
 
 } // namespace MySin

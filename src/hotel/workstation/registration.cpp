@@ -11,7 +11,7 @@
 #include <QJsonObject>
 #include <QStringDecoder>
 
-std::optional<QStringList> Registration::parseCode(const QString &serial)
+std::optional<QStringList> Registration::parseRegistrationCode(const QString &serial)
 {
     static const QRegularExpression blanks("\\s");
     const auto bytes = QByteArray::fromBase64Encoding(QString(serial).remove(blanks).toLatin1(),
@@ -49,9 +49,9 @@ void Registration::removeHotel(const RegisterHotel &hotel)
     deleteItem(hotel.code + ServerUrlUtil::NAMES);
 }
 
-Registration::Lines Registration::parseLines(const QVariantList &answer)
+Registration::ServerLines Registration::parseServerLines(const QVariantList &answer)
 {
-    Lines lines;
+    ServerLines lines;
     for (const auto &row : answer) {
         auto address = value(row, "url").toString();
         if (address.endsWith("varomivo"))

@@ -8,7 +8,7 @@ namespace Registration {
 
 // Parses the registration code that a hotel gets from the vendor. Returns the hotel's code, description, province and
 // city, and the URLs of its server. Returns nothing if the code is invalid.
-std::optional<QStringList> parseCode(const QString &serial);
+std::optional<QStringList> parseRegistrationCode(const QString &serial);
 
 // Adds a hotel to this workstation and selects it in the login form. `fields` is the result of parseRegistrationCode().
 // The next login fetches all code tables of the hotel again.
@@ -17,12 +17,12 @@ void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 // Removes a hotel from this workstation, even if it is selected in the login form.
 void removeHotel(const RegisterHotel &hotel);
 
-struct Lines
+struct ServerLines
 {
     QStringList names, addresses;
 };
 // Converts the rows that GlobalPlatformUtil::getServerUrl() has returned.
-Lines parseLines(const QVariantList &answer);
+ServerLines parseServerLines(const QVariantList &answer);
 
 } // namespace Registration
 

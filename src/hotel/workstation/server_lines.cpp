@@ -28,7 +28,7 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
     QList<server_url> lines;
     Callback<QList<server_url>> done;
     qsizetype current = 0;
-    int size = 1;
+    int downloadSizeInKb = 1;
     QElapsedTimer timer;
 
     void measureNext()
@@ -38,7 +38,7 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
             return;
         }
         QUrl address(lines[current].url + LoadConfig::varoContext + "/TestServlet");
-        address.setQuery(QUrlQuery{{"size", QString::number(size)}});
+        address.setQuery(QUrlQuery{{"size", QString::number(downloadSizeInKb)}});
         timer.start();
         Http::get(address,
                   {Service::dispatcher(),
@@ -54,11 +54,11 @@ struct SpeedTest : std::enable_shared_from_this<SpeedTest>
             line.speed = std::ceil(double(answer.text().size()) / 1024 / (double(elapsed) / 1000));
         else if (!answer.timedOut)
             line.speed = 0;
-        if (answer && elapsed < 1000 && size < 1000) {
-            size = size < 100 ? size * 10 : size == 100 ? 500 : 1000;
+        if (answer && elapsed < 1000 && downloadSizeInKb < 1000) {
+            downloadSizeInKb = downloadSizeInKb < 100 ? downloadSizeInKb * 10 : downloadSizeInKb == 100 ? 500 : 1000;
         } else {
             ++current;
-            size = 1;
+            downloadSizeInKb = 1;
         }
         measureNext();
     }

@@ -17,29 +17,29 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, End> all)
     for (auto *step : steps) {
         const auto connectToCurrent = [this, step](auto signal, auto function) {
             connect(step, signal, this, [this, step, function](auto &&...arguments) {
-                if (step == steps[current] && state != Idle)
+                if (step == steps[currentStepNumber] && state != Idle)
                     function(arguments...);
             });
         };
         connectToCurrent(&UpdateStep::checkResult, [this] { handleCheckResult(); });
         connectToCurrent(&UpdateStep::checkFault, [this] {
-            requiredUpdates[current] = false;
+            requiredUpdates[currentStepNumber] = false;
             startNextStep();
         });
         connectToCurrent(&UpdateStep::updateProgress, [this](int percent, const QString &file) {
             progress = percent;
             currentFile = file;
-            Q_EMIT changed();
+            Q_EMIT progressChanged();
         });
         const auto finishUpdate = [this] {
             hasUpdated = true;
             // After the installer was started, nobody can log in until it is finished.
-            requiredUpdates[current] = current == Installer;
-            if (current == Installer) {
+            requiredUpdates[currentStepNumber] = currentStepNumber == Installer;
+            if (currentStepNumber == Installer) {
                 setPhase(Idle);
                 QTimer::singleShot(200, this,
                                    [] { EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::EXIT); });
-            } else if (current == HotelTexts) {
+            } else if (currentStepNumber == HotelTexts) {
                 QTimer::singleShot(3000, this, &UpdateChain::startNextStep); // gives the user time to read the message
             } else {
                 startNextStep();
@@ -47,7 +47,7 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, End> all)
         };
         connectToCurrent(&UpdateStep::updateResult, finishUpdate);
         connectToCurrent(&UpdateStep::updateFault,
-                         [this, finishUpdate] { current == Installer ? setPhase(Failed) : finishUpdate(); });
+                         [this, finishUpdate] { currentStepNumber == Installer ? setPhase(Failed) : finishUpdate(); });
     }
 }
 
@@ -65,39 +65,43 @@ void UpdateChain::setServer(const QString &address)
     ResourceUtil::getInstance().remoteResourceXmlUrl = folder + "/resource.xml";
 }
 
-void UpdateChain::checkVersion(bool autoCheckResource) { start(Installer, autoCheckResource ? HotelTexts : Installer); }
+void UpdateChain::checkVersion(bool autoCheckResource)
+{
+    startSteps(Installer, autoCheckResource ? HotelTexts : Installer);
+}
 
 void UpdateChain::checkRequiredUpdates()
 {
     if (state == Idle && isUpdateRequired())
-        start(requiredUpdates[Installer] ? Installer : Resources, requiredUpdates[Resources] ? HotelTexts : Installer);
+        startSteps(requiredUpdates[Installer] ? Installer : Resources,
+                   requiredUpdates[Resources] ? HotelTexts : Installer);
 }
 
-void UpdateChain::start(Step first, Step end)
+void UpdateChain::startSteps(Step first, Step end)
 {
     // A running download isn't interrupted. The check for updates is repeated after it.
     if (state == Downloading) {
-        checkAgain = true;
+        needsAnotherCheck = true;
         return;
     }
-    last = end;
-    current = first;
+    lastStepNumber = end;
+    currentStepNumber = first;
     setPhase(Checking);
-    steps[current]->check();
+    steps[currentStepNumber]->check();
 }
 
 void UpdateChain::startNextStep()
 {
-    if (current < last) {
-        current = Step(current + 1);
+    if (currentStepNumber < lastStepNumber) {
+        currentStepNumber = Step(currentStepNumber + 1);
         setPhase(Checking);
-        steps[current]->check();
+        steps[currentStepNumber]->check();
         return;
     }
     if (std::exchange(hasUpdated, false))
         LanguageUtil::initLocale();
     setPhase(Idle);
-    if (std::exchange(checkAgain, false))
+    if (std::exchange(needsAnotherCheck, false))
         checkVersion(true);
     else
         Q_EMIT checkFinished();
@@ -105,13 +109,13 @@ void UpdateChain::startNextStep()
 
 void UpdateChain::handleCheckResult()
 {
-    const auto &step = *steps[current];
+    const auto &step = *steps[currentStepNumber];
     // The installer closes the program. If a user is logged in, it is therefore only started after the logout.
-    const bool isPostponed = current == Installer && !UserManager::getUserCode().isEmpty();
-    requiredUpdates[current] = step.available && (step.force || isPostponed);
+    const bool isPostponed = currentStepNumber == Installer && !UserManager::getUserCode().isEmpty();
+    requiredUpdates[currentStepNumber] = step.available && (step.force || isPostponed);
     if (!step.available || isPostponed)
         startNextStep();
-    else if (current == HotelTexts || (current == Installer && step.force))
+    else if (currentStepNumber == HotelTexts || (currentStepNumber == Installer && step.force))
         startUpdate();
     else
         setPhase(Offered);
@@ -122,10 +126,10 @@ void UpdateChain::startUpdate()
     progress = 0;
     currentFile.clear();
     setPhase(Downloading);
-    steps[current]->update();
+    steps[currentStepNumber]->update();
 }
 
-void UpdateChain::accept()
+void UpdateChain::acceptUpdate()
 {
     if (state == Offered)
         startUpdate();
@@ -142,5 +146,5 @@ void UpdateChain::decline()
 void UpdateChain::setPhase(Phase phase)
 {
     state = phase;
-    Q_EMIT changed();
+    Q_EMIT progressChanged();
 }

@@ -30,32 +30,32 @@ public:
     // texts afterwards.
     void checkVersion(bool autoCheckResource = false);
     // Check for updates of the resource files and the hotel's texts, or only of the texts.
-    void checkResource() { start(Resources, HotelTexts); }
-    void checkHotelResource() { start(HotelTexts, HotelTexts); }
+    void checkResource() { startSteps(Resources, HotelTexts); }
+    void checkHotelResource() { startSteps(HotelTexts, HotelTexts); }
 
-    void accept();
+    void acceptUpdate();
     void decline();
 
-    Step step() const { return current; }
+    Step step() const { return currentStepNumber; }
     Phase phase() const { return state; }
-    int percent() const { return progress; }
-    QString file() const { return currentFile; }
-    const UpdateStep &currentStep() const { return *steps[current]; }
+    int progressPercent() const { return progress; }
+    QString currentFileName() const { return currentFile; }
+    const UpdateStep &currentStep() const { return *steps[currentStepNumber]; }
 
     // Whether the user can log in. Returns false while the program checks for updates, and until all required updates
     // are installed.
     bool mayLogIn() const { return !isChecking() && !isUpdateRequired(); }
-    bool isChecking() const { return state == Checking && current < HotelTexts; }
+    bool isChecking() const { return state == Checking && currentStepNumber < HotelTexts; }
     bool isUpdateRequired() const { return requiredUpdates[Installer] || requiredUpdates[Resources]; }
     // Checks again for the required updates that the user has postponed, and offers them.
     void checkRequiredUpdates();
 
 Q_SIGNALS:
-    void changed();
+    void progressChanged();
     void checkFinished();
 
 private:
-    void start(Step first, Step last);
+    void startSteps(Step first, Step last);
     void startNextStep();
     void startUpdate();
     void handleCheckResult();
@@ -63,10 +63,10 @@ private:
 
     std::array<UpdateStep *, End> steps;
     std::array<bool, End> requiredUpdates{};
-    Step current = Installer, last = Installer;
+    Step currentStepNumber = Installer, lastStepNumber = Installer;
     Phase state = Idle;
     bool hasUpdated = false;
-    bool checkAgain = false; // the user has selected another server during a download
+    bool needsAnotherCheck = false; // the user has selected another server during a download
     int progress = 0;
     QString currentFile;
 };

@@ -16,7 +16,7 @@ VersionUtil &VersionUtil::getInstance()
     return util;
 }
 
-void VersionUtil::fail(const QString &reason)
+void VersionUtil::reportUpdateFailure(const QString &reason)
 {
     qCInfo(versionLog).noquote() << "Updating Fault" << reason;
     Q_EMIT updateFault();
@@ -65,16 +65,18 @@ void VersionUtil::update()
     if (!available || !system)
         return;
     if (installerUrl.isEmpty()) {
-        fail("no address");
+        reportUpdateFailure("no address");
         return;
     }
     Q_EMIT updateProgress(0, {});
-    Http::get(QUrl(installerUrl),
-              {this, [this](const Http::Response &answer) { answer ? install(answer.body) : fail(answer.error); }},
-              {.timeout = std::chrono::seconds(0), .progress = {this, [this](qint64 bytes, qint64 all) {
-                                                                    Q_EMIT updateProgress(
-                                                                        all > 0 ? int(bytes * 100 / all) : 0, {});
-                                                                }}});
+    Http::get(
+        QUrl(installerUrl),
+        {this,
+         [this](const Http::Response &answer) { answer ? install(answer.body) : reportUpdateFailure(answer.error); }},
+        {.timeout = std::chrono::seconds(0), .progress = {this, [this](qint64 bytes, qint64 all) {
+                                                              Q_EMIT updateProgress(
+                                                                  all > 0 ? int(bytes * 100 / all) : 0, {});
+                                                          }}});
 }
 
 void VersionUtil::install(const QByteArray &content)
@@ -85,12 +87,12 @@ void VersionUtil::install(const QByteArray &content)
     const bool isWritten = file.open(QFile::WriteOnly) && file.write(content) == content.size() && file.flush();
     file.close();
     if (!isWritten || !system.hasValidSignature(file.fileName())) {
-        fail(isWritten ? "the installer isn't ours" : file.errorString());
+        reportUpdateFailure(isWritten ? "the installer isn't ours" : file.errorString());
         return;
     }
     temporaryFolder.setAutoRemove(false);
     if (!system.start(file.fileName())) {
-        fail("the installer doesn't start");
+        reportUpdateFailure("the installer doesn't start");
         return;
     }
     qCInfo(versionLog).noquote() << "Install file nativePath:" << file.fileName();

@@ -37,7 +37,7 @@ public:
     InstallerSystem system;
 
 private:
-    void fail(const QString &reason);
+    void reportUpdateFailure(const QString &reason);
     void install(const QByteArray &content);
 
     QString installerUrl, installerName;

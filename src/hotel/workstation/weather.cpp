@@ -10,7 +10,7 @@ namespace WeatherWeb {
 
 bool isConfigured() { return !LoadConfig::weatherURL.isEmpty(); }
 
-void getWeatherByName(Callback<QList<Day>> done)
+void getWeatherByName(Callback<QList<ForecastDay>> done)
 {
     if (!isConfigured())
         return;
@@ -20,7 +20,7 @@ void getWeatherByName(Callback<QList<Day>> done)
             texts << text.toString();
         done(parseForecast(texts));
     };
-    Http::get(QUrl(LoadConfig::weatherURL), {done, read}, {.background = true});
+    Http::get(QUrl(LoadConfig::weatherURL), {done, read}, {.isInBackground = true});
 }
 
 void getPicture(const QString &name, Callback<QByteArray> done)
@@ -28,10 +28,10 @@ void getPicture(const QString &name, Callback<QByteArray> done)
     const auto address =
         QUrl(LoadConfig::weatherURL).resolved(QUrl("/images/weather/a_" + QUrl::toPercentEncoding(name)));
     Http::get(address, {done, [done](const Http::Response &answer) { done(answer ? answer.body : QByteArray()); }},
-              {.background = true});
+              {.isInBackground = true});
 }
 
-QList<Day> parseForecast(const QStringList &texts)
+QList<ForecastDay> parseForecast(const QStringList &texts)
 {
     static constexpr struct
     {
@@ -41,7 +41,7 @@ QList<Day> parseForecast(const QStringList &texts)
         {"weather_today", 6, 5, 7, 8}, {"tomorrow", 13, 12, 14, 15}, {"day_after_tomorrow", 18, 17, 19, 20}};
     if (texts.size() <= positions[2].picture)
         return {};
-    QList<Day> days;
+    QList<ForecastDay> days;
     for (const auto &position : positions)
         days.append({position.day, texts[position.description].section(u' ', 1, 1),
                      texts[position.degrees] + u'\n' + texts[position.wind], texts[position.picture]});

@@ -37,7 +37,7 @@ static std::optional<QList<QVariantMap>> run(const QString &sql, const QString &
     }
     QList<QVariantMap> rows;
     const QString error =
-        Database::getInstance().attempt([&] { rows = BaseDaoImpl::findByNativeSQL(filled + sql.mid(end)); });
+        Database::getInstance().runUntilError([&] { rows = BaseDaoImpl::findByNativeSQL(filled + sql.mid(end)); });
     return error.isEmpty() ? std::optional(rows) : std::nullopt;
 }
 

@@ -11,7 +11,7 @@ static const T *findByCode(const QList<T> &rows, const QString &code)
 
 static QString shiftName(const QString &code, const QString &fallback)
 {
-    for (const auto &shift : BasicLanguage::list(QStringLiteral("cashiers")))
+    for (const auto &shift : BasicLanguage::listItems(QStringLiteral("cashiers")))
         if (value(shift, "code").toString() == code)
             return value(shift, "label").toString();
     return fallback;
@@ -107,7 +107,7 @@ QVariant execSqlScript(const QString &expression)
 {
     QVariant result;
     auto &database = Database::getInstance();
-    database.attempt([&] { result = database.value(QLatin1String("SELECT ") + expression); });
+    database.runUntilError([&] { result = database.value(QLatin1String("SELECT ") + expression); });
     return result;
 }
 

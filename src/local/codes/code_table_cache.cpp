@@ -24,7 +24,7 @@ QByteArray CodeTableCache::cacheKey(const RecordType &type, const QString &condi
     return key;
 }
 
-QString CodeTableCache::where(const QString &condition)
+QString CodeTableCache::whereClause(const QString &condition)
 {
     return QLatin1String("WHERE ") + condition +
            (condition.contains(QLatin1String("ORDER BY")) ? QString() : QStringLiteral(" ORDER BY rowid"));

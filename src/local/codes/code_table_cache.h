@@ -30,7 +30,7 @@ public:
         const QByteArray key = cacheKey(RecordType::of<T>(), condition, values);
         if (const auto *known = instance()->cache.object(key))
             return *static_cast<const QList<T> *>(known->constData());
-        const auto found = Database::getInstance().select<T>(where(condition), values);
+        const auto found = Database::getInstance().select<T>(whereClause(condition), values);
         instance()->cache.insert(key, new QVariant(QVariant::fromValue(found)));
         return found;
     }
@@ -40,7 +40,7 @@ Q_SIGNALS:
 
 private:
     static QByteArray cacheKey(const RecordType &type, const QString &condition, const QVariantList &values);
-    static QString where(const QString &condition);
+    static QString whereClause(const QString &condition);
     QCache<QByteArray, QVariant> cache{20000};
 };
 

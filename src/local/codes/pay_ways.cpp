@@ -100,9 +100,12 @@ QStringList codesReservedForOthers()
 
 bool includesTerminal(const PaymentFilter &filter)
 {
-    return filter.terminal && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
+    return filter.includesTerminalPayments && getSysOptionByCatalogItem("interface", "use_fypos") == u'T';
 }
-bool includesMemberCards(const PaymentFilter &filter) { return filter.members && isVipSystemAvailable(); }
+bool includesMemberCards(const PaymentFilter &filter)
+{
+    return filter.includesMemberPayments && isVipSystemAvailable();
+}
 
 QList<CodeTransaction> filteredPayments(const PaymentFilter &filter, const QString &order)
 {
@@ -112,11 +115,12 @@ QList<CodeTransaction> filteredPayments(const PaymentFilter &filter, const QStri
     auto codes = activePaymentCodes(order, filter.beforeCheckoutOnly);
     codes.removeIf([&](const CodeTransaction &code) {
         return (!members && isMember(code)) ||
-               (!filter.receivables &&
+               (!filter.includesReceivables &&
                 (isReceivable(code) || paymentKindByCategory(code) == PaymentKind::UnsupportedReceivable)) ||
                (!filter.includesTbaCategory && paymentKindByCategory(code) == PaymentKind::Tba) ||
                (!terminal && isTerminal(code)) ||
-               (!filter.preAuth ? tagDigit(code, 2) != u'0' : !filter.normal && code.catDept != u'T') ||
+               (!filter.includesPreAuthorisations ? tagDigit(code, 2) != u'0'
+                                                  : !filter.includesOrdinaryPayments && code.catDept != u'T') ||
                (filter.scope.size() == 1 && !code.appScope.contains(filter.scope, Qt::CaseInsensitive)) ||
                (!scanPay.isEmpty() && code.code == scanPay) || reserved.contains(code.code);
     });
@@ -176,21 +180,21 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         return [&codes, test](PayWay &way) { setFirstMatch(way, codes, test); };
     };
 
-    add("now_money", filter.normal, fillStages(cash));
-    add("bank_card", filter.normal, fillStages(bankCard));
-    add("pre_auth", filter.preAuth, [&](PayWay &way) {
+    add("now_money", filter.includesOrdinaryPayments, fillStages(cash));
+    add("bank_card", filter.includesOrdinaryPayments, fillStages(bankCard));
+    add("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
         const auto last = std::find_if(codes.rbegin(), codes.rend(), isPreAuth);
         if (last != codes.rend())
             setStages(way, *last, filter.beforeCheckoutOnly);
     });
-    add("check_bill", filter.normal, fillStages(cheque));
+    add("check_bill", filter.includesOrdinaryPayments, fillStages(cheque));
     add("fy_shua_card_pay", includesTerminal(filter), fillFirstMatch(isTerminal));
     add("vip_user_saving_card", includesMemberCards(filter), [&](PayWay &way) {
         setFirstMatch(way, codes, isMember);
         way.outTa.reset();
     });
-    add("AR_hanging_off", filter.receivables, fillFirstMatch(isReceivable));
-    add("internal_transfer", filter.normal, fillStages(transfer));
+    add("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivable));
+    add("internal_transfer", filter.includesOrdinaryPayments, fillStages(transfer));
     return ways;
 }
 
@@ -202,10 +206,10 @@ QList<PayWay> getPayWay2(const PaymentFilter &filter)
     for (const auto &category : getCodeBaseByParentCode("payment_category")) {
         auto way = toPayWay(category, category.flag);
         if (category.flag == u'A' || category.flag == u'B') {
-            if (filter.normal)
+            if (filter.includesOrdinaryPayments)
                 setStages(way, all, category.flag == u'A' ? cash : cheque);
         } else if (category.flag == u'J') {
-            if (filter.receivables)
+            if (filter.includesReceivables)
                 setFirstMatch(way, all, isReceivable);
         } else {
             way.flag = QString();
@@ -244,10 +248,10 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requ
 {
     PaymentFilter filter = requested;
     // For this list, `receivables` only excludes transfers to accounts receivable.
-    filter.receivables = filter.includesTbaCategory = true;
+    filter.includesReceivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
     for (const auto &code : filteredPayments(filter, "listOrder, code"))
-        if (code.code.startsWith(text, Qt::CaseInsensitive) && (requested.receivables || !isReceivable(code))) {
+        if (code.code.startsWith(text, Qt::CaseInsensitive) && (requested.includesReceivables || !isReceivable(code))) {
             ways.append(toPayWay(code, QStringLiteral("")));
             setStages(ways.last(), code);
         }

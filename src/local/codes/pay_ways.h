@@ -9,11 +9,12 @@ namespace LocalDBUtil {
 
 struct PaymentFilter
 {
-    bool preAuth = true;
-    bool terminal = false; // payments at the card terminal, if the hotel uses one
-    bool members = false;  // stored value and points
-    bool receivables = false;
-    bool normal = true; // cash, bank card, cheque and internal transfer; if false, only payments by card are included
+    bool includesPreAuthorisations = true;
+    bool includesTerminalPayments = false; // payments at the card terminal, if the hotel uses one
+    bool includesMemberPayments = false;   // stored value and points
+    bool includesReceivables = false;
+    bool includesOrdinaryPayments =
+        true; // cash, bank card, cheque and internal transfer; if false, only payments by card are included
     bool beforeCheckoutOnly = false; // excludes payments that are only allowed at check-out
     QString scope = QStringLiteral("FAP");
     bool includesTbaCategory = false; // payments of the posting category "TBA"

@@ -84,7 +84,7 @@ Database &Database::of(const QString &name)
     return opened.try_emplace(path, path).first->second;
 }
 
-void Database::fail(const QString &error)
+void Database::handleError(const QString &error)
 {
     if (!firstError)
         runCatchingErrors([&] { throw std::runtime_error(error.toStdString()); });
@@ -92,7 +92,7 @@ void Database::fail(const QString &error)
         *firstError = error;
 }
 
-QString Database::attempt(const std::function<void()> &work)
+QString Database::runUntilError(const std::function<void()> &work)
 {
     QString error;
     const auto restore = qScopeGuard([this, outer = std::exchange(firstError, &error)] { firstError = outer; });
@@ -100,7 +100,7 @@ QString Database::attempt(const std::function<void()> &work)
     return error;
 }
 
-QString Database::transaction(const std::function<void()> &work)
+QString Database::runInTransaction(const std::function<void()> &work)
 {
     const bool isNested = file && !sqlite3_get_autocommit(file);
     bool hasBegun = false;
@@ -109,7 +109,7 @@ QString Database::transaction(const std::function<void()> &work)
             sqlite3_exec(file, isNested ? "ROLLBACK TO inner_work; RELEASE inner_work" : "ROLLBACK", nullptr, nullptr,
                          nullptr);
     });
-    return attempt([&] {
+    return runUntilError([&] {
         execute(isNested ? QStringLiteral("SAVEPOINT inner_work") : QStringLiteral("BEGIN IMMEDIATE"));
         hasBegun = firstError->isEmpty();
         if (!hasBegun)
@@ -128,14 +128,14 @@ sqlite3_stmt *Database::prepare(const QString &sql)
         return known->handle;
     if (!file) {
         if (firstError || !std::exchange(isOpenErrorReported, true)) // report it only once
-            fail(openError);
+            handleError(openError);
         return nullptr;
     }
     const QByteArray utf8 = sql.toUtf8();
     sqlite3_stmt *handle = nullptr;
     if (sqlite3_prepare_v3(file, utf8.constData(), int(utf8.size()), SQLITE_PREPARE_PERSISTENT, &handle, nullptr) !=
         SQLITE_OK)
-        fail(QString::fromUtf8(sqlite3_errmsg(file)));
+        handleError(QString::fromUtf8(sqlite3_errmsg(file)));
     else if (handle)
         statements.insert(sql, new Statement(handle));
     return handle;
@@ -147,11 +147,12 @@ sqlite3_stmt *Database::prepare(const QString &sql, const QVariantList &values, 
     if (!statement)
         return nullptr;
     if (query && !sqlite3_stmt_readonly(statement)) {
-        fail(QStringLiteral("a query must not change anything"));
+        handleError(QStringLiteral("a query must not change anything"));
         return nullptr;
     }
     if (sqlite3_bind_parameter_count(statement) != values.size()) {
-        fail(QStringLiteral("%1 values for %2 places").arg(values.size()).arg(sqlite3_bind_parameter_count(statement)));
+        handleError(
+            QStringLiteral("%1 values for %2 places").arg(values.size()).arg(sqlite3_bind_parameter_count(statement)));
         return nullptr;
     }
     for (int i = 0; i < values.size(); ++i)
@@ -168,7 +169,7 @@ bool Database::step(sqlite3_stmt *statement)
     if (code == SQLITE_ROW)
         return true;
     if (code != SQLITE_DONE)
-        fail(QString::fromUtf8(sqlite3_errmsg(file)));
+        handleError(QString::fromUtf8(sqlite3_errmsg(file)));
     sqlite3_reset(statement);
     return false;
 }
@@ -249,7 +250,7 @@ const Database::Table *Database::table(const RecordType &type)
             inserted.append(column);
     }
     if (!table.id) {
-        fail(QString::fromLatin1(type.name) + QLatin1String(" has no id"));
+        handleError(QString::fromLatin1(type.name) + QLatin1String(" has no id"));
         return nullptr;
     }
     // Returns the statements that create missing tables, columns and indexes.
@@ -280,7 +281,7 @@ const Database::Table *Database::table(const RecordType &type)
     if (!file)
         return nullptr;
     for (int attempts = 0; !statements.isEmpty(); ++attempts) {
-        const QString error = transaction([&] {
+        const QString error = runInTransaction([&] {
             for (const auto &statement : std::as_const(statements))
                 execute(statement);
         });
@@ -290,7 +291,7 @@ const Database::Table *Database::table(const RecordType &type)
         // was created.
         const auto remaining = findMissingStatements();
         if (attempts > 2 || remaining == statements) {
-            fail(error);
+            handleError(error);
             return nullptr;
         }
         statements = remaining;
@@ -348,7 +349,7 @@ int Database::saveOrUpdate(const RecordType &type, void *record)
     if (!table)
         return 0;
     if (!table->hasAutoId) {
-        fail(QStringLiteral("can't distinguish  save or update "));
+        handleError(QStringLiteral("can't distinguish  save or update "));
         return 0;
     }
     return table->id->value(record).toLongLong() > 0 ? update(type, record) : insert(type, record);

@@ -53,9 +53,9 @@ public:
     int execute(const QString &sql, const QVariantList &values = {});
 
     // Calls `work`. If one of its statements fails, skips all further ones and returns the error.
-    QString attempt(const std::function<void()> &work);
+    QString runUntilError(const std::function<void()> &work);
     // Like runUntilError(), but undoes all changes after an error.
-    QString transaction(const std::function<void()> &work);
+    QString runInTransaction(const std::function<void()> &work);
 
     // Creates the table for a record type, or adds missing columns. Only the first call for each type has an effect.
     void loadClass(const RecordType &type) { table(type); }
@@ -130,7 +130,7 @@ private:
 
     void open();
     void close();
-    void fail(const QString &error);
+    void handleError(const QString &error);
     const Table *table(const RecordType &type);
     sqlite3_stmt *prepare(const QString &sql);
     sqlite3_stmt *prepare(const QString &sql, const QVariantList &values, bool query);

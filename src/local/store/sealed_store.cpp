@@ -61,7 +61,7 @@ QSet<OwnerAndKey> claimedValues; // values that this instance has reserved
 // Stores the process id in the row, so that other instances know that the value is reserved.
 void storeProcessId(const QString &owner, const QString &key, qint64 pid)
 {
-    store().attempt([&] {
+    store().runUntilError([&] {
         store().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {pid, owner, key});
     });
 }
@@ -82,7 +82,7 @@ QString write(const QString &owner, const QString &key, const QByteArray &conten
     kept.content = content.isEmpty() ? content : Encryption::encrypt(content);
     if (kept.content.isEmpty() != content.isEmpty())
         return QStringLiteral("no key to seal with");
-    const auto error = store().transaction([&] {
+    const auto error = store().runInTransaction([&] {
         store().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
         // Pending changes refer to the rows that they replace, so these must not be deleted.
         if (pendingWrites[owner].isEmpty())
@@ -178,7 +178,7 @@ void SealedStore::removeAll(const QString &owner)
 
 void SealedStore::changeOwner(const QString &owner, const QString &newOwner)
 {
-    store().attempt([&] { store().execute("UPDATE KeptWork SET owner = ? WHERE owner = ?", {newOwner, owner}); });
+    store().runUntilError([&] { store().execute("UPDATE KeptWork SET owner = ? WHERE owner = ?", {newOwner, owner}); });
 }
 
 QVariantList SealedStore::loadAll(const QString &owner)

@@ -25,7 +25,7 @@ const ChoiceBox::Choices sources{{"charge", "bursar_charges"}, {"pay", "bursar_p
 QVariant voucherClassName(const QVariant &row)
 {
     const auto code = value(row, "bsClass");
-    for (const auto &voucherClass : Language::list("bursar_class_arr"))
+    for (const auto &voucherClass : Language::listItems("bursar_class_arr"))
         if (value(voucherClass, "code") == code)
             return localizedValue(voucherClass, "descript|descriptEn");
     return code;
@@ -33,19 +33,21 @@ QVariant voucherClassName(const QVariant &row)
 
 SuggestDataInput *createVoucherClassInput()
 {
-    return new SuggestDataInput(SuggestCodeDescript, [] { return SuggestDatas(Language::list("bursar_class_arr")); });
+    return new SuggestDataInput(SuggestCodeDescript,
+                                [] { return SuggestDatas(Language::listItems("bursar_class_arr")); });
 }
 
 SuggestDataInput *createVoucherItemInput()
 {
     return new SuggestDataInput(SuggestCodeDescript, [](const QString &typed, const SuggestCallback &answer) {
-        Vouchers::findItems({answer, [typed, answer](QVariantList rows) {
-                                 rows.removeIf([&](const QVariant &row) {
-                                     return !value(row, "code").toString().startsWith(typed) &&
-                                            !localizedValue(row, "descript|descriptEn").toString().contains(typed);
-                                 });
-                                 answer(rows);
-                             }});
+        Vouchers::findAccountingItems(
+            {answer, [typed, answer](QVariantList rows) {
+                 rows.removeIf([&](const QVariant &row) {
+                     return !value(row, "code").toString().startsWith(typed) &&
+                            !localizedValue(row, "descript|descriptEn").toString().contains(typed);
+                 });
+                 answer(rows);
+             }});
     });
 }
 
@@ -125,11 +127,11 @@ QList<Action<QVariant>> createEditActions(const char *title, const std::function
 struct EditBurSarOut : HistroyClient
 {
     EditBurSarOut()
-        : codes(new ListView(
-              {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::findCodes(true, answer); },
-               .columns = codeColumns,
-               .identity = "code",
-               .loadsWhenOpened = true}))
+        : codes(new ListView({.source = [](const ListQuery &,
+                                           const ListCallback &answer) { Vouchers::findVoucherKinds(true, answer); },
+                              .columns = codeColumns,
+                              .identity = "code",
+                              .loadsWhenOpened = true}))
     {
         setRefreshEnable(true);
         const auto yesterday = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
@@ -139,8 +141,8 @@ struct EditBurSarOut : HistroyClient
                      const auto voucher = codes->grid->selectedItem();
                      if (!voucher.isValid())
                          return answer(QVariantList());
-                     Vouchers::findEntries(voucher, query.fields["from"].toDateTime(), query.fields["to"].toDateTime(),
-                                           answer);
+                     Vouchers::findPostedAmounts(voucher, query.fields["from"].toDateTime(),
+                                                 query.fields["to"].toDateTime(), answer);
                  },
              .columns = {{"bizDate", "biz_date", 102, GridColumn::Text, dayFormat},
                          {"remark", "remark", 120},
@@ -166,7 +168,7 @@ struct EditBurSarOut : HistroyClient
             entries->clear();
             entries->search();
         });
-        connect(codes, &ListView::filled, this, [this] {
+        connect(codes, &ListView::rowsChanged, this, [this] {
             if (!codes->grid->selectedItem().isValid() && codes->grid->model()->rowCount() > 0)
                 codes->grid->selectRow(0);
         });
@@ -177,7 +179,7 @@ struct EditBurSarOut : HistroyClient
                                          .permission = "int!fin!out",
                                          .call = [this](const QVariant &, const CompletionHandler &) { sure(); }},
                                         quitAction()});
-        connect(entries, &ListView::filled, actions, &ActionList::refresh);
+        connect(entries, &ListView::rowsChanged, actions, &ActionList::refresh);
         Column{noMargin, {Row{noMargin, {codes, 2}, {entries, 3}}, 1}, new ActionBar(actions)}.attachTo(this);
     }
     void refresh() override { codes->reload(); }
@@ -208,7 +210,7 @@ struct ListBursarItemWnd : AbstractWnd
         : AbstractWnd("bursar_items")
     {
         auto *list = new ListView(
-            {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::findItems(answer); },
+            {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::findAccountingItems(answer); },
              .columns = {{"code", "code", 90}, {"kind", "bursar_kind", 80}, {"descript|descriptEn", "descript", 200}},
              .nameFields = "code descript|descriptEn",
              .loadsWhenOpened = true});
@@ -216,13 +218,13 @@ struct ListBursarItemWnd : AbstractWnd
             return createCodeAndNameFields() + QList<FormField>{{"kind", "bursar_kind", new QLineEdit}} +
                    createOrderAndHaltFields();
         };
-        auto *actions =
-            new ListActions<>(list,
-                              createEditActions<BursarItem>(
-                                  "bursar_item", fields, newVoucherRecord<BursarItem>,
-                                  [](const BursarItem &, const ListCallback &all) { Vouchers::findItems(all); },
-                                  saveBursarItem, updateBursarItem, deleteBursarItem),
-                              "modify_label");
+        auto *actions = new ListActions<>(
+            list,
+            createEditActions<BursarItem>(
+                "bursar_item", fields, newVoucherRecord<BursarItem>,
+                [](const BursarItem &, const ListCallback &all) { Vouchers::findAccountingItems(all); }, saveBursarItem,
+                updateBursarItem, deleteBursarItem),
+            "modify_label");
         list->setMinimumSize(Theme::size(460), Theme::size(300));
         quitBtn = list->grid;
         Column{list,
@@ -236,7 +238,8 @@ struct EditBurSarDefine : HistroyClient
 {
     EditBurSarDefine()
         : codes(new ListView(
-              {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::findCodes(false, answer); },
+              {.source = [](const ListQuery &,
+                            const ListCallback &answer) { Vouchers::findVoucherKinds(false, answer); },
                .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
                .nameFields = "code descript|descriptEn",
                .loadsWhenOpened = true}))
@@ -279,7 +282,7 @@ struct EditBurSarDefine : HistroyClient
         };
         auto codeActions = createEditActions<BursarCode>(
             "bursar_voucher", selectedVoucher, newVoucherRecord<BursarCode>,
-            [](const BursarCode &, const ListCallback &all) { Vouchers::findCodes(false, all); }, saveBursarCode,
+            [](const BursarCode &, const ListCallback &all) { Vouchers::findVoucherKinds(false, all); }, saveBursarCode,
             updateBursarCode, deleteBursarCode);
         codeActions << Action<QVariant>{
             .caption = "bursar_items", .icon = "list", .call = [](const QVariant &, const CompletionHandler &) {

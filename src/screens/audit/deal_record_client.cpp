@@ -82,7 +82,7 @@ void openChangedAccount(const QVariant &record)
     if (kind == u"FO") {
         MasterFacadeService::findMasterBaseByMasterBaseId(
             accnt, {session, [accnt](const std::optional<MasterBase> &stay) {
-                        openStay(accnt.toDouble(), stay ? OpenStay::Any : OpenStay::History);
+                        openStay(accnt.toDouble(), stay ? StayScreenChoice::Any : StayScreenChoice::History);
                     }});
     } else if (kind == u"AR") {
         ArAccountFacade::findArAccountInfo(accnt, {hotel.group, hotel.hotel},
@@ -99,7 +99,7 @@ void openChangedAccount(const QVariant &record)
                         if (!card || card->cardBase.innerCardNo.isEmpty())
                             return void(TheAlert::show(Language::text("deal_record_no_card")));
                         if (!Views::hasClient(StaticConst::CLIENT_CARDACCOUNT))
-                            return showMissingFeature("card_accnt");
+                            return showMissingFeatureMessage("card_accnt");
                         Views::openClient(StaticConst::CLIENT_CARDACCOUNT,
                                           QVariantMap{{"inner_card_no", card->cardBase.innerCardNo},
                                                       {"card_no", card->cardBase.cardNo}});

@@ -71,19 +71,19 @@ SubNightAuditStep::SubNightAuditStep()
           .permission = "act!audit",
           .prepare = [this](const ClosingState &state,
                             const CompletionHandler &proceed) { recheckAndConfirm(state.day, proceed); },
-          .call = [](const ClosingState &state, const CompletionHandler &) { dayClose()->run(state.day); }},
+          .call = [](const ClosingState &state, const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
           .isShown = [](const ClosingState &state) { return state.hasStarted; },
           .isEnabled =
               [this](const ClosingState &state) { return !state.isBusy && auditState.flag == AuditResultDto::OWNER; },
           .permission = "act!audit",
-          .call = [](const ClosingState &state, const CompletionHandler &) { dayClose()->run(state.day); }},
+          .call = [](const ClosingState &state, const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
          {.caption = "handle_report_again",
           .icon = "rebuild",
           .isShown = [](const ClosingState &state) { return !state.hasStarted; },
           .permission = "act!retotal",
-          .call = [](const ClosingState &, const CompletionHandler &) { windowHooks.rebuildReports(true); }},
+          .call = [](const ClosingState &, const CompletionHandler &) { windowHooks.openReportRebuild(true); }},
          quitAction<ClosingState>()},
         [this] {
             return ClosingState{hasClosingStarted(), dayClose()->isInProgress(), DateUtils::bizDate};
@@ -103,9 +103,9 @@ SubNightAuditStep::SubNightAuditStep()
 
 void SubNightAuditStep::fetchSteps(const Callback<> &next)
 {
-    const auto failed = showFault(openContext());
+    const auto failed = showFault(contextWhileOpen());
     const auto handleSteps = latestStepsRequest([this, failed, next](const AuditResultDto &result) {
-        FAuditFacadeService::findAuditReportStatus({openContext(),
+        FAuditFacadeService::findAuditReportStatus({contextWhileOpen(),
                                                     [this, result, next](const QString &status) {
                                                         isClosingStarted = status == u"1";
                                                         showSteps(result);
@@ -113,7 +113,7 @@ void SubNightAuditStep::fetchSteps(const Callback<> &next)
                                                     }},
                                                    failed);
     });
-    FAuditFacadeService::findAuditStepsForAudit(UserManager::getWorkStationCode(), {openContext(), handleSteps},
+    FAuditFacadeService::findAuditStepsForAudit(UserManager::getWorkStationCode(), {contextWhileOpen(), handleSteps},
                                                 failed);
 }
 
@@ -182,7 +182,7 @@ void NightAuditView::opened()
     sna->bizDate->setText(DateUtils::format(DateUtils::bizDate, dayFormat));
     // The closing of the day continues in the background. Each login has its own instance of DayClose.
     const auto *dayClose = DayClose::instance();
-    connect(dayClose, &DayClose::changed, this, &NightAuditView::handleClosingChange, Qt::UniqueConnection);
+    connect(dayClose, &DayClose::progressChanged, this, &NightAuditView::handleClosingChange, Qt::UniqueConnection);
     connect(dayClose, &DayClose::finished, this, &NightAuditView::handleClosingFinished, Qt::UniqueConnection);
     if (std::exchange(isOpenOver, true)) {
         if (!std::exchange(sna->isNewDayStarted, false))
@@ -239,7 +239,7 @@ void NightAuditView::showClosingProgress()
 {
     const auto *dayClose = DayClose::instance();
     const auto &closingProcesses = dayClose->processes();
-    const int currentProcessIndex = dayClose->currentIndex();
+    const int currentProcessIndex = dayClose->currentProcessIndex();
     processGrid->setRows(closingProcesses);
     if (currentProcessIndex < closingProcesses.size())
         processGrid->selectRow(currentProcessIndex);
@@ -267,7 +267,7 @@ void NightAuditView::handleClosingFinished()
     sna->isNewDayStarted = !openFlag();
     if (UserManager::checkAuth("act!retotal") != "1")
         return; // only users with the right to generate reports are told that reports are missing
-    const auto rebuildReports = [] { windowHooks.rebuildReports(false); };
+    const auto rebuildReports = [] { windowHooks.openReportRebuild(false); };
     if (openFlag())
         rebuildReports();
     else

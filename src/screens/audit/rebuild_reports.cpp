@@ -44,14 +44,14 @@ public:
     {
         FAuditFacadeService::findAuditProcessesForAllReport(
             UserManager::getWorkStationCode(),
-            {openContext(), [this](const QList<AuditProcess> &processes) { dg->setRows(processes); }});
+            {contextWhileOpen(), [this](const QList<AuditProcess> &processes) { dg->setRows(processes); }});
     }
 
 private:
     void save()
     {
         FAuditFacadeService::updateAuditProcessesOrder(dg->rows<AuditProcess>(),
-                                                       {openContext(), [this] {
+                                                       {contextWhileOpen(), [this] {
                                                             close(false);
                                                             NightAuditReBuildReportFlowProcessWnd::open(true);
                                                         }});
@@ -116,7 +116,8 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
     progressBarLabel->setWordWrap(true);
     quitBtn = pushButton("close_label", this, [this] { closeRequested(); });
     Column{dg, progressBarLabel, progressBar, Row{noMargin, stretch, quitBtn}}.attachTo(content());
-    connect(rebuild, &ReportRebuild::changed, this, &NightAuditReBuildReportFlowProcessWnd::showRebuildProgress);
+    connect(rebuild, &ReportRebuild::progressChanged, this,
+            &NightAuditReBuildReportFlowProcessWnd::showRebuildProgress);
     connect(rebuild, &ReportRebuild::finished, this, &NightAuditReBuildReportFlowProcessWnd::handleRebuildResult);
 }
 
@@ -131,17 +132,17 @@ void NightAuditReBuildReportFlowProcessWnd::closeRequested()
 void NightAuditReBuildReportFlowProcessWnd::showRebuildProgress()
 {
     const auto &rows = rebuild->processes();
-    const int currentProcessIndex = rebuild->currentIndex();
+    const int currentProcessIndex = rebuild->currentProcessIndex();
     dg->setRows(rows);
-    progressBar->setValue(rebuild->percent());
+    progressBar->setValue(rebuild->progressPercent());
     if (currentProcessIndex >= rows.size())
         return progressBarLabel->clear();
     dg->selectRow(currentProcessIndex);
     const auto remainingTime = ReportRebuild::durationText(rebuild->remainingSeconds());
     progressBarLabel->setText(
-        rebuild->retryDelay() > 0
+        rebuild->secondsUntilRetry() > 0
             ? LanguageUtil::getMessage(Language::text("night_audit_waits"),
-                                       ReportRebuild::durationText(rebuild->retryDelay()), remainingTime)
+                                       ReportRebuild::durationText(rebuild->secondsUntilRetry()), remainingTime)
             : Language::text("handling_colon") +
                   LanguageUtil::localizedName(rows[currentProcessIndex].descript,
                                               rows[currentProcessIndex].descriptEn) +

@@ -129,7 +129,7 @@ void RepModifyClient::rebuildReportsOfDay()
     if (!date.isValid() || date >= DateUtils::bizDate)
         return void(TheAlert::show(Language::text("rep_jour_custom_date_error")));
     const auto sendRebuildRequest = [this, date] {
-        updateReBuildReport({}, date, {openContext(), [this] {
+        updateReBuildReport({}, date, {contextWhileOpen(), [this] {
                                            refresh();
                                            TheAlert::show(Language::text("rep_jour_custom_reBuild"));
                                        }});

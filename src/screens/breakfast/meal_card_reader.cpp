@@ -46,9 +46,9 @@ void MealCardReader::readCard()
     encoder->send(IntSocketUtil::doorCard("20"));
 }
 
-void MealCardReader::startContinuousReading(int seconds) { readTimer.start(seconds * secondDuration); }
+void MealCardReader::startContinuousReading(int seconds) { readTimer.start(seconds * intervalUnit); }
 
-void MealCardReader::stop()
+void MealCardReader::stopReading()
 {
     readTimer.stop();
     isReplyExpected = false; // otherwise a late reply about a card on the encoder would count as another guest
@@ -86,7 +86,7 @@ void MealCardReader::findRoomOfCard(const DeviceReply &reply)
                                      const int pauseSeconds =
                                          optionValue("package", "auto_read_card_delay_set").toInt();
                                      if (lock && pauseSeconds > 0 && isReadingContinuously())
-                                         readTimer.setInterval(pauseSeconds * secondDuration);
+                                         readTimer.setInterval(pauseSeconds * intervalUnit);
                                  }},
                                 failed);
     else if (cardKind == u"23")

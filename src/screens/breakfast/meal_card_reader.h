@@ -19,11 +19,11 @@ public:
     void connectEncoder(QObject *callbackOwner);
     void readCard();
     void startContinuousReading(int seconds);
-    void stop();
+    void stopReading();
     bool isReadingContinuously() const { return readTimer.isActive(); }
 
     // The duration of one second in startContinuousReading(). Tests shorten it.
-    static inline std::chrono::milliseconds secondDuration{1000};
+    static inline std::chrono::milliseconds intervalUnit{1000};
 
 Q_SIGNALS:
     // `accnt` is the guest's stay. It is empty for cards that only identify the lock of a room.

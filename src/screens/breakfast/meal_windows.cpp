@@ -25,7 +25,7 @@ void openDialog(FormDialog *dialog, const Callback<> &cancelled, const Callback<
 
 } // namespace
 
-void editStation(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled)
+void openMealStationForm(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled)
 {
     auto *chargeCodeInput =
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); });
@@ -59,7 +59,7 @@ void editStation(const PosBfStation &station, const Callback<PosBfStation> &save
         cancelled, {session, refetchSavedStation});
 }
 
-void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &consume, const Callback<> &cancelled)
+void promptPortions(const MealCheck &check, const Callback<QList<MealPortions>> &consume, const Callback<> &cancelled)
 {
     QList<FormField> fields;
     QVariantMap initialPortions;
@@ -70,7 +70,7 @@ void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> 
         const auto fieldName = QByteArray::number(availableMeals.size());
         auto *caption = new QLabel(LanguageUtil::localizedName(meal.descript, meal.descriptEn) + u' ' + meal.name);
         fields << FormField{fieldName, nullptr, new CusNumericStepper(0, int(meal.remainingPortions())),
-                            FieldRules{.header = caption}};
+                            FieldRules{.captionWidget = caption}};
         initialPortions[fieldName] = availableMeals.isEmpty() ? 1 : 0;
         availableMeals << meal;
     }

@@ -3,7 +3,7 @@
 #include "hotel/housekeeping/meal_check.h"
 
 // Opens a dialog that sets which breakfasts this workstation serves. Calls `saved` with the stored settings.
-void editStation(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled);
+void openMealStationForm(const PosBfStation &station, const Callback<PosBfStation> &saved, const Callback<> &cancelled);
 
 // The portions of a breakfast that a guest consumes.
 struct MealPortions
@@ -12,7 +12,7 @@ struct MealPortions
     int portions;
 };
 // Asks how many portions of each breakfast the guests consume, and passes them to `consume`.
-void choosePortions(const MealCheck &check, const Callback<QList<MealPortions>> &consume, const Callback<> &cancelled);
+void promptPortions(const MealCheck &check, const Callback<QList<MealPortions>> &consume, const Callback<> &cancelled);
 
 // How a guest pays for a breakfast: with points of a member's card, or by a charge to the room.
 struct PointPayment

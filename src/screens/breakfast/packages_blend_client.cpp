@@ -50,7 +50,7 @@ PackagesBlendClient::PackagesBlendClient()
                                                {this, [this] { handleMealCancelled(); }});
             }},
            {"vuz_revocation_details", [] { return new ListView(withLoadWhenOpened(consumedMealTable(true))); }}}))
-    , cardReader(new MealCardReader(this, [this] { return currentGuest || Popup::covers(this); }))
+    , cardReader(new MealCardReader(this, [this] { return currentGuest || Popup::isCoveredByModalPopup(this); }))
 {
     setRefreshEnable(true);
     setText(packagesSearchMode, "meal_use_on_check");
@@ -91,7 +91,7 @@ PackagesBlendClient::PackagesBlendClient()
                readerStatus, stretch, stationBtn,
                pushButton("vuz_generate_data", this,
                           [this] {
-                              breakFastRebuild({openContext(), [this] { loadDayTotals(); }});
+                              breakFastRebuild({contextWhileOpen(), [this] { loadDayTotals(); }});
                           })},
            sign,
            Row{noMargin, tabs->buttons, stretch, totalsLabel},
@@ -137,7 +137,7 @@ void PackagesBlendClient::opened()
         showRoomNumber({});
         loadRoomData();
     }
-    cardReader->connectEncoder(openContext());
+    cardReader->connectEncoder(contextWhileOpen());
     // Hides these controls if the hotel has disabled continuous reading. Cards are then read one at a time.
     for (QWidget *control : {static_cast<QWidget *>(timeTi), static_cast<QWidget *>(timerBt)})
         control->setVisible(optionValue("package", "auto_read") != u"F");
@@ -148,7 +148,7 @@ void PackagesBlendClient::opened()
 
 void PackagesBlendClient::loadStationSettings()
 {
-    bfStationget({openContext(), [this](const std::optional<PosBfStation> &found) {
+    bfStationget({contextWhileOpen(), [this](const std::optional<PosBfStation> &found) {
                       if (!found || found->taCode.isEmpty())
                           return openStationSettings(found.value_or(newHotelRecord<PosBfStation>()));
                       if (!applyStationSettings(*found))
@@ -192,17 +192,18 @@ bool PackagesBlendClient::applyStationSettings(const PosBfStation &newStation)
 
 void PackagesBlendClient::openStationSettings(const PosBfStation &initialStation)
 {
-    editStation(initialStation,
-                {openContext(), [this](const PosBfStation &savedStation) { applyStationSettings(savedStation); }},
-                {openContext(), [this] {
-                     if (!stationSettings)
-                         showOnSign(Unknown, Language::text("meal_no_station"));
-                 }});
+    openMealStationForm(
+        initialStation,
+        {contextWhileOpen(), [this](const PosBfStation &savedStation) { applyStationSettings(savedStation); }},
+        {contextWhileOpen(), [this] {
+             if (!stationSettings)
+                 showOnSign(Unknown, Language::text("meal_no_station"));
+         }});
 }
 
 void PackagesBlendClient::rebuildMealsOfToday()
 {
-    breakFastRebuild({openContext(), [this] { refresh(); }});
+    breakFastRebuild({contextWhileOpen(), [this] { refresh(); }});
 }
 
 // Loads the breakfasts again, because yesterday's are no longer valid.
@@ -223,7 +224,7 @@ void PackagesBlendClient::checkFirst(bool byCard)
     const auto roomNumber = room->text().trimmed();
     if (roomNumber.isEmpty() && !mealRules.checksByAccount) {
         TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::infoAlert(), TheAlert::OK, nullptr,
-                       {openContext(), [this](TheAlert::Button) { room->setFocus(); }});
+                       {contextWhileOpen(), [this](TheAlert::Button) { room->setFocus(); }});
         return;
     }
     const bool needsNoPermission = byCard && optionValue("package", "read_door_card_model") == u"0";
@@ -247,7 +248,7 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
     showRoomNumber(guest.rmno, guest.accnt);
     tabs->open(0); // shows the data of the room whose number is on the sign
     showOnSign(Neutral, guest.rmno);
-    fetchMeals({openContext(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
+    fetchMeals({contextWhileOpen(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
                     currentGuest->meals = shownMeals = meals;
                     if (currentGuest->isInfoOnly)
                         return continueMealCheck();
@@ -257,7 +258,7 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
                                                                         currentGuest->remainingPortions()))
                                  : continueMealCheck();
                     };
-                    findUnreportedPortions(meals, {openContext(), makeCurrentGuestHandler(handleEarlierPortions)},
+                    findUnreportedPortions(meals, {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
                                            mealErrorHandler());
                 })},
                mealErrorHandler());
@@ -268,7 +269,7 @@ void PackagesBlendClient::continueMealCheck()
     const auto meal = currentGuest->availableMeal();
     const auto consumeOne = [this, meal] { consumeMeals({{*meal, 1}}); };
     const Callback<> showRemainingMeals{
-        openContext(), [this] {
+        contextWhileOpen(), [this] {
             finishMealCheck(Neutral, roomMessage("meal_shown", currentGuest->rmno, currentGuest->remainingPortions()));
         }};
     const auto step = currentGuest->nextStep(mealRules);
@@ -282,14 +283,14 @@ void PackagesBlendClient::continueMealCheck()
         return consumeOne();
     case MealCheck::ConfirmDepartedGuest:
         TheAlert::show(roomMessage("vuz_guest_checkout_isblending", currentGuest->rmno), Language::infoAlert(),
-                       TheAlert::OK | TheAlert::CANCEL, nullptr, {openContext(), [=](TheAlert::Button pressed) {
+                       TheAlert::OK | TheAlert::CANCEL, nullptr, {contextWhileOpen(), [=](TheAlert::Button pressed) {
                                                                       pressed == TheAlert::OK ? consumeOne()
                                                                                               : showRemainingMeals();
                                                                   }});
         return;
     case MealCheck::ChoosePortions:
-        return choosePortions(*currentGuest,
-                              {openContext(),
+        return promptPortions(*currentGuest,
+                              {contextWhileOpen(),
                                [=, this](const QList<MealPortions> &meals) {
                                    meals.isEmpty() ? showRemainingMeals() : consumeMeals(meals);
                                }},
@@ -299,7 +300,7 @@ void PackagesBlendClient::continueMealCheck()
             return offerMealPayment();
         return bfGuestDetail(
             currentGuest->rmno,
-            {openContext(), makeCurrentGuestHandler([this](const QList<BreakFastGuestInfoDto> &guests) {
+            {contextWhileOpen(), makeCurrentGuestHandler([this](const QList<BreakFastGuestInfoDto> &guests) {
                  guests.isEmpty() ? finishMealCheck(Refused, roomMessage("meal_nobody", currentGuest->rmno))
                                   : offerMealPayment();
              })},
@@ -319,7 +320,7 @@ void PackagesBlendClient::consumeMeals(const QList<MealPortions> &meals, int ear
         meals.size() > 1 ? consumeMeals(meals.mid(1), totalPortions) : finishMealCheck(Allowed, resultText);
     };
     useMeal(meals.first().meal, meals.first().portions, *stationSettings,
-            {openContext(), makeCurrentGuestHandler(consumeNext, resultText)}, mealErrorHandler());
+            {contextWhileOpen(), makeCurrentGuestHandler(consumeNext, resultText)}, mealErrorHandler());
 }
 
 void PackagesBlendClient::offerMealPayment()
@@ -327,7 +328,7 @@ void PackagesBlendClient::offerMealPayment()
     const bool hasNoMeals = currentGuest->meals.isEmpty();
     const auto refusalText = roomMessage(hasNoMeals ? "meal_none" : "meal_all_used", currentGuest->rmno);
     const auto showRefusal = [=, this] { finishMealCheck(Refused, refusalText, true); };
-    const auto paymentOptions = mealRules.payment();
+    const auto paymentOptions = mealRules.allowedPayment();
     const auto paymentQuestionKey = paymentOptions == MealRules::Room     ? "meal_offer_room"
                                     : paymentOptions == MealRules::Points ? "meal_offer_points"
                                                                           : "meal_offer_both";
@@ -338,22 +339,22 @@ void PackagesBlendClient::offerMealPayment()
             return chargeCurrentMealToRoom();
         const auto promptPayment = [=, this](const QStringList &cards) {
             promptPointPayment(currentGuest->rmno, cards, paymentOptions == MealRules::PointsOrRoom,
-                               {openContext(),
+                               {contextWhileOpen(),
                                 [this](const PointPayment &pointPayment) {
                                     pointPayment.chargesRoom ? chargeCurrentMealToRoom()
                                                              : payCurrentMealWithPoints(pointPayment);
                                 }},
-                               {openContext(), showRefusal});
+                               {contextWhileOpen(), showRefusal});
         };
-        findMemberCardsInRoom(currentGuest->rmno, {openContext(), makeCurrentGuestHandler(promptPayment)},
+        findMemberCardsInRoom(currentGuest->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
                               mealErrorHandler());
     };
-    TheAlert::show(
-        roomMessage(hasNoMeals ? "meal_none_question" : "meal_used_question", currentGuest->rmno,
-                    Language::text(paymentQuestionKey)),
-        {}, TheAlert::YES | TheAlert::NO, nullptr,
-        {openContext(), [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? startPayment() : showRefusal(); }},
-        {.defaultButtonFlag = TheAlert::YES});
+    TheAlert::show(roomMessage(hasNoMeals ? "meal_none_question" : "meal_used_question", currentGuest->rmno,
+                               Language::text(paymentQuestionKey)),
+                   {}, TheAlert::YES | TheAlert::NO, nullptr,
+                   {contextWhileOpen(),
+                    [=](TheAlert::Button pressed) { pressed == TheAlert::YES ? startPayment() : showRefusal(); }},
+                   {.defaultButtonFlag = TheAlert::YES});
 }
 
 void PackagesBlendClient::chargeCurrentMealToRoom()
@@ -361,7 +362,7 @@ void PackagesBlendClient::chargeCurrentMealToRoom()
     const auto resultText = roomMessage("meal_posted", currentGuest->rmno);
     chargeMealToRoom(
         currentGuest->rmno, *stationSettings,
-        {openContext(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
+        {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
         mealErrorHandler());
 }
 
@@ -370,7 +371,7 @@ void PackagesBlendClient::payCurrentMealWithPoints(const PointPayment &payment)
     const auto resultText = roomMessage("meal_points_paid", currentGuest->rmno);
     payMealWithPoints(
         currentGuest->rmno, payment.cardNo, payment.points,
-        {openContext(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
+        {contextWhileOpen(), makeCurrentGuestHandler([=, this] { finishMealCheck(Allowed, resultText); }, resultText)},
         mealErrorHandler());
 }
 
@@ -385,7 +386,7 @@ void PackagesBlendClient::finishMealCheck(SignState state, const QString &text, 
     loadDayTotals();
     currentGuest.reset();
     ++mealCheckNumber;
-    if (!cardReader->isReadingContinuously() && !Popup::covers(this))
+    if (!cardReader->isReadingContinuously() && !Popup::isCoveredByModalPopup(this))
         room->setFocus();
     if (!waitingGuests.isEmpty())
         startMealCheck(waitingGuests.takeFirst());
@@ -427,7 +428,7 @@ void PackagesBlendClient::playResultSound(SignState state, const QString &rmno)
 
 Callback<Fault> PackagesBlendClient::mealErrorHandler()
 {
-    return {openContext(), makeCurrentGuestHandler([this](const Fault &fault) {
+    return {contextWhileOpen(), makeCurrentGuestHandler([this](const Fault &fault) {
                 const bool isRefused = PendingRequest::isNotProcessed(fault);
                 finishMealCheck(isRefused ? Refused : Unknown,
                                 currentGuest->rmno + (isRefused ? QStringLiteral("  ✗\n") : QStringLiteral("  ?\n")) +
@@ -482,7 +483,7 @@ void PackagesBlendClient::loadRoomData()
         return;
     }
     const IgnoreFailures ignoreFailures;
-    fetchMeals({openContext(), latestShownRoom([this](const QList<PackageBfDetail> &meals) {
+    fetchMeals({contextWhileOpen(), latestShownRoom([this](const QList<PackageBfDetail> &meals) {
                     shownMeals = meals;
                     mealListView->search();
                 })});
@@ -495,7 +496,7 @@ void PackagesBlendClient::loadRoomData()
 void PackagesBlendClient::loadDayTotals()
 {
     const IgnoreFailures ignoreFailures;
-    breakFastHeardGet({openContext(), [this](const std::optional<BreakFastNumDto> &day) {
+    breakFastHeardGet({contextWhileOpen(), [this](const std::optional<BreakFastNumDto> &day) {
                            const auto totals = day.value_or(BreakFastNumDto());
                            QStringList texts;
                            for (const auto &[caption, total] :
@@ -513,7 +514,7 @@ void PackagesBlendClient::setContinuousReading(bool on)
     if (on)
         cardReader->startContinuousReading(timeTi->value());
     else
-        cardReader->stop();
+        cardReader->stopReading();
     timeTi->setEnabled(!on);
     setText(timerBt, on ? "vuz_stop" : "vuz_cycle_readcard");
     if (openFlag())

@@ -62,8 +62,9 @@ CardAccountClient::CardAccountClient()
 {
     createEntryList("a.hotel_id", "ListCardAccount_f",
                     [this] {
-                        return cardView.account.isNew() ? QString()
-                                                        : bindSqlValues(u" accnt = ?", {cardView.account.id.toId()});
+                        return cardView.selectedAccount.isNew()
+                                   ? QString()
+                                   : bindSqlValues(u" accnt = ?", {cardView.selectedAccount.id.toId()});
                     },
                     {{"biz_date", "biz_date", 85, GridColumn::Text, dayFormat},
                      {"ta_descript|ta_descript_en", "descript", 120},
@@ -75,9 +76,9 @@ CardAccountClient::CardAccountClient()
     auto *unitPriceRow = new QWidget;
     auto *unitPrice = new QLabel;
     Row{noMargin, "price_unin_gridColumn", unitPrice, stretch}.attachTo(unitPriceRow);
-    connect(actions, &ActionList::refreshed, unitPriceRow, [=, this] {
-        unitPrice->setText(cardView.account.chargePt);
-        unitPriceRow->setVisible(cardView.account.countsUses());
+    connect(actions, &ActionList::statesUpdated, unitPriceRow, [=, this] {
+        unitPrice->setText(cardView.selectedAccount.chargePt);
+        unitPriceRow->setVisible(cardView.selectedAccount.countsUses());
     });
     Column{header,
            new ActionBar(actions, 7),
@@ -89,26 +90,26 @@ CardAccountClient::CardAccountClient()
 void CardAccountClient::loadSelectedCardAccount()
 {
     const auto id = valueToText(value(accountList->selected().value(0), "accnt"));
-    if (id != cardView.account.id.toString()) {
-        cardView.account = {};
-        cardView.entry = {};
+    if (id != cardView.selectedAccount.id.toString()) {
+        cardView.selectedAccount = {};
+        cardView.selectedEntry = {};
         entries->clear();
         actions->refresh();
     }
     const auto showAccount = latestAccount([this](const std::optional<CardAccountMaster> &account) {
-        cardView.account = account.value_or(CardAccountMaster());
+        cardView.selectedAccount = account.value_or(CardAccountMaster());
         actions->refresh();
         entries->search();
     });
     if (!id.isEmpty())
-        CardFacadeService::findCardAccountMasterById(id, {openContext(), showAccount});
+        CardFacadeService::findCardAccountMasterById(id, {contextWhileOpen(), showAccount});
 }
 
-void CardAccountClient::cardChanged()
+void CardAccountClient::handleCardChange()
 {
     if (cardView.isLoaded())
         return accountList->reload();
-    cardView.account = {};
+    cardView.selectedAccount = {};
     accountList->clear();
     entries->clear();
 }

@@ -12,7 +12,7 @@ public:
     CardAccountClient();
 
 protected:
-    void cardChanged() override;
+    void handleCardChange() override;
 
 private:
     void loadSelectedCardAccount();

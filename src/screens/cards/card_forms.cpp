@@ -32,7 +32,7 @@ using FailureCallback = Callback<Fault>;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
 QString cardIdText(const CardView &view) { return view.card.cardBase.id.toString(); }
-QString accountIdText(const CardView &view) { return view.account.id.toString(); }
+QString accountIdText(const CardView &view) { return view.selectedAccount.id.toString(); }
 
 constexpr AmountFormat useCountFormat{.floatFigure = 0, .isMoney = false};
 
@@ -52,12 +52,12 @@ QString defaultCashCode()
 void openTopUpForm(const CardView &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
-    auto *paymentCodeInput = cardPaymentField();
+    auto *paymentCodeInput = createCardPaymentField();
     const auto sendTopUp = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                            const CompletionHandler &paid) {
         const auto amountText = Money(amount->value()).toString();
         auto change = view.makeChange("card_top_up_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forAccount(view.account, amount->value());
+        change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, amount->value());
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountPay(cardIdText(view), accountIdText(view), amountText,
                                               formValues["code"].toString(), "", "", "", "",
@@ -66,9 +66,9 @@ void openTopUpForm(const CardView &view, const CompletionHandler &done)
         change(paid, paid);
     };
     (new FormDialog("recharge", QVariantMap{{"code", defaultCashCode()}},
-                    {view.cardField(),
+                    {view.createCardLabelField(),
                      {"amount", "money_colon", amount, requireAboveZero(amount, "mem_entry_amount")},
-                     {"code", "payment_colon", paymentCodeInput, cardPaymentRules()},
+                     {"code", "payment_colon", paymentCodeInput, createCardPaymentRules()},
                      {"remark", "remark", new QLineEdit}},
                     sendTopUp))
         ->open(done);
@@ -96,7 +96,7 @@ void openCardChargeForm(const CardView &view, const CompletionHandler &done)
                                                             const CompletionHandler &charged) {
         const auto amountText = Money(amount->value()).toString();
         auto change = view.makeChange("card_charge_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forAccount(view.account, -amount->value());
+        change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, -amount->value());
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeOwn(
                 view.card.cardBase.innerCardNo, accountIdText(view), view.card.cardBase.password, amountText,
@@ -111,7 +111,7 @@ void openCardChargeForm(const CardView &view, const CompletionHandler &done)
     };
     auto *dialog =
         new FormDialog("card_charge_tile", QVariantMap(),
-                       {view.cardField(),
+                       {view.createCardLabelField(),
                         {"code", "charge_code_colon", chargeCodeInput,
                          FieldRules{.check = validateChargeCode, .unknownCodeError = "select_codeTransaction"}},
                         {"amount", "money_colon", amount, requireAboveZero(amount, "amount_unavailable")},
@@ -125,7 +125,7 @@ void openCardChargeForm(const CardView &view, const CompletionHandler &done)
 void openUseChargeForm(const CardView &view, const CompletionHandler &done)
 {
     auto *useCountInput = new NumericTextinput(useCountFormat);
-    const auto validateUseCount = [useCountInput, remaining = view.account.remainingUses()](const QVariant &) {
+    const auto validateUseCount = [useCountInput, remaining = view.selectedAccount.remainingUses()](const QVariant &) {
         return useCountInput->value() > 0 && useCountInput->value() <= remaining ? QString()
                                                                                  : QStringLiteral("card_uses_wrong");
     };
@@ -133,10 +133,11 @@ void openUseChargeForm(const CardView &view, const CompletionHandler &done)
                                                                const CompletionHandler &charged) {
         const auto amountText = QString::number(int(useCountInput->value()));
         auto change = view.makeChange("card_uses_of", amountText, startedAt, formValues);
-        change.entryQuery = CardEntryQuery::forAccount(view.account);
+        change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount);
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::saveAccountChargeTimes(
-                view.account.cardId, accountIdText(view), "OWN", amountText, "", formValues["remark"].toString(),
+                view.selectedAccount.cardId, accountIdText(view), "OWN", amountText, "",
+                formValues["remark"].toString(),
                 {sessionContext(),
                  [done](Num remaining) {
                      done();
@@ -147,9 +148,9 @@ void openUseChargeForm(const CardView &view, const CompletionHandler &done)
         change(charged, charged);
     };
     (new FormDialog("card_charge_tile", QVariantMap{{"uses", 1}},
-                    {view.cardField(),
-                     {{}, "price_unin_gridColumn", new QLabel(view.account.chargePt)},
-                     {{}, "card_availBalance_times", new QLabel(QString::number(view.account.remainingUses()))},
+                    {view.createCardLabelField(),
+                     {{}, "price_unin_gridColumn", new QLabel(view.selectedAccount.chargePt)},
+                     {{}, "card_availBalance_times", new QLabel(QString::number(view.selectedAccount.remainingUses()))},
                      {"uses", "card_uses", useCountInput, FieldRules{.check = validateUseCount}},
                      {"remark", "remark", new QLineEdit}},
                     sendUseCharge))
@@ -159,7 +160,7 @@ void openUseChargeForm(const CardView &view, const CompletionHandler &done)
 // Corrects the card's balance. A negative value reduces it.
 void openBalanceAdjustmentForm(const CardView &view, const CompletionHandler &done)
 {
-    const bool countsUses = view.account.countsUses();
+    const bool countsUses = view.selectedAccount.countsUses();
     auto *differenceInput = new NumericTextinput(countsUses ? useCountFormat : AmountFormat());
     const auto sendAdjustment = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                                 const CompletionHandler &adjusted) {
@@ -168,7 +169,7 @@ void openBalanceAdjustmentForm(const CardView &view, const CompletionHandler &do
         const auto reason = formValues["reason"].toString();
         auto change = view.makeChange("card_adjustment_of", amountText, startedAt, formValues);
         change.entryQuery = CardEntryQuery::forAccount(
-            view.account, countsUses ? std::nullopt : std::optional<Money>(differenceInput->value()));
+            view.selectedAccount, countsUses ? std::nullopt : std::optional<Money>(differenceInput->value()));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             if (countsUses)
                 CardFacadeService::adjustAccountTimes(cardIdText(view), accountIdText(view), amountText, "", "", "", "",
@@ -180,7 +181,7 @@ void openBalanceAdjustmentForm(const CardView &view, const CompletionHandler &do
         change(adjusted, adjusted);
     };
     (new FormDialog("folio_adjust", QVariantMap(),
-                    {view.cardField(),
+                    {view.createCardLabelField(),
                      {"by", countsUses ? "card_uses" : "money_colon", differenceInput,
                       requireNonZero(differenceInput, countsUses ? "card_entry_times_adgust" : "mem_entry_amount")},
                      {"reason", "folio_reason", new QLineEdit, FieldRules{.check = required("folio_reason_missing")}}},
@@ -194,8 +195,8 @@ void openMoneyTransferForm(const CardView &view, const CompletionHandler &done)
     auto *amount = new NumericTextinput;
     auto *targetCardInput = new MemberCardInput;
     targetCardInput->purpose = "account";
-    const auto validateTransferAmount = [=,
-                                         available = view.account.balance() - view.account.freeze](const QVariant &) {
+    const auto validateTransferAmount = [=, available = view.selectedAccount.balance() -
+                                                        view.selectedAccount.freeze](const QVariant &) {
         return !(amount->value() > 0)               ? QStringLiteral("mem_entry_amount")
                : Money(amount->value()) > available ? QStringLiteral("card_account_not_enough")
                                                     : QString();
@@ -208,7 +209,7 @@ void openMoneyTransferForm(const CardView &view, const CompletionHandler &done)
             if (!account)
                 return void(rejectField(targetCardInput, "card_target_missing"));
             auto change = view.makeChange("card_transfer_of", amountText, startedAt, formValues);
-            change.entryQuery = CardEntryQuery::forAccount(view.account, -Money(amountText.toDouble()));
+            change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, -Money(amountText.toDouble()));
             change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
                 CardFacadeService::transferAccount(cardIdText(view), accountIdText(view), account->cardId.toString(),
                                                    account->id.toString(), amountText, "",
@@ -220,8 +221,8 @@ void openMoneyTransferForm(const CardView &view, const CompletionHandler &done)
                                                              transferred.failed());
     };
     (new FormDialog("trans_account_lable", QVariantMap(),
-                    {view.cardField(),
-                     targetCardField(targetCardInput, view),
+                    {view.createCardLabelField(),
+                     createTargetCardField(targetCardInput, view),
                      {"amount", "money_colon", amount, FieldRules{.check = validateTransferAmount}},
                      {"remark", "remark", new QLineEdit}},
                     sendAmountTransfer))
@@ -230,33 +231,33 @@ void openMoneyTransferForm(const CardView &view, const CompletionHandler &done)
 
 QString entryReversalError(const CardView &view)
 {
-    if (!view.entry.isValid())
+    if (!view.selectedEntry.isValid())
         return Language::text("comm_select_one_recond");
     const bool isPostedToday =
-        DateUtils::dateCompare(value(view.entry, "biz_date").toDateTime(), DateUtils::bizDate) == 0;
+        DateUtils::dateCompare(value(view.selectedEntry, "biz_date").toDateTime(), DateUtils::bizDate) == 0;
     return isPostedToday ? QString() : Language::text("comm_rush_day_account");
 }
 
 void openReversalForm(const CardView &view, const CompletionHandler &done)
 {
-    const auto entryValue = [entry = view.entry](const char *field) { return value(entry, field).toDouble(); };
+    const auto entryValue = [entry = view.selectedEntry](const char *field) { return value(entry, field).toDouble(); };
     const auto uses = entryValue("times_charge") + entryValue("times_pay"),
                money = entryValue("charge") != 0 ? entryValue("charge") : entryValue("pay");
     const auto amountText = uses != 0 ? QString::number(uses) : Money(money).toString();
     const auto sendReversal = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                               const CompletionHandler &reversed) {
-        const auto entry = valueToText(value(view.entry, "id"));
+        const auto entry = valueToText(value(view.selectedEntry, "id"));
         auto change = view.makeChange("card_reversal_of", amountText, startedAt, {{"entry", entry}});
-        change.entryQuery = CardEntryQuery::forAccount(view.account, entryValue("charge") - entryValue("pay"));
+        change.entryQuery = CardEntryQuery::forAccount(view.selectedAccount, entryValue("charge") - entryValue("pay"));
         change.send = [=](const SuccessCallback &done, const FailureCallback &failed) {
             CardFacadeService::strikeAccount(cardIdText(view), accountIdText(view), "", entry, "",
                                              formValues["remark"].toString(), done, failed);
         };
         change(reversed, reversed);
     };
-    const auto entryDescription = localizedValue(view.entry, "ta_descript|ta_descript_en").toString();
+    const auto entryDescription = localizedValue(view.selectedEntry, "ta_descript|ta_descript_en").toString();
     (new FormDialog("card_reverse", QVariantMap(),
-                    {view.cardField(),
+                    {view.createCardLabelField(),
                      {{}, "money_colon", new QLabel(entryDescription + "  " + amountText)},
                      {"remark", "folio_reason", new QLineEdit}},
                     sendReversal))
@@ -266,7 +267,8 @@ void openReversalForm(const CardView &view, const CompletionHandler &done)
 // Sets how much the account may be overdrawn.
 void openLimitForm(const CardView &view, const CompletionHandler &done)
 {
-    const bool limitsCharges = view.account.limitField(view.card.cardBase) == &CardAccountMaster::chargeLimit;
+    const bool limitsCharges =
+        view.selectedAccount.overdraftLimitField(view.card.cardBase) == &CardAccountMaster::chargeLimit;
     const RecordStore<CardAccountMaster> accounts{.find =
                                                       [](const CardAccountMaster &record, const auto &current) {
                                                           CardFacadeService::findCardAccountMasterById(
@@ -280,16 +282,16 @@ void openLimitForm(const CardView &view, const CompletionHandler &done)
         };
         (new FormDialog(
              "credit_label", account,
-             {view.cardField(),
+             {view.createCardLabelField(),
               {limitsCharges ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = validateLimit}}},
              accounts))
             ->open(done);
     };
-    accounts.fetchCurrent(view.account, openEditForm);
+    accounts.fetchCurrent(view.selectedAccount, openEditForm);
 }
 
-bool isAccountOpen(const CardView &view) { return !view.account.isNew() && !view.account.isClosed(); }
-bool canAccountHoldMoney(const CardView &view) { return isAccountOpen(view) && view.account.acceptsMoney(); }
+bool isAccountOpen(const CardView &view) { return !view.selectedAccount.isNew() && !view.selectedAccount.isClosed(); }
+bool canAccountHoldMoney(const CardView &view) { return isAccountOpen(view) && view.selectedAccount.acceptsMoney(); }
 
 QString invalidCardChargeError(const CardView &view)
 {
@@ -304,13 +306,15 @@ void openEntryPrintForm(const CardPrintDefinition &definition, const CardView &v
     const auto printSelection = [=](const QVariantMap &formValues, const CompletionHandler &printed) {
         printed();
         if (formValues["what"] == "selBill") {
-            const auto hasEntryAmount = [&](const char *field) { return value(view.entry, field).toDouble() != 0; };
+            const auto hasEntryAmount = [&](const char *field) {
+                return value(view.selectedEntry, field).toDouble() != 0;
+            };
             if (!hasEntryAmount(definition.creditField) && !hasEntryAmount(definition.debitField))
                 return void(TheAlert::show(Language::text("choise_a_exp_note")));
             return BillUtil::print(
                 {.code = hasEntryAmount(definition.creditField) ? definition.creditBill : definition.debitBill,
                  .dataId = "-1",
-                 .parameters = {{"id", valueToText(value(view.entry, "id"))}}});
+                 .parameters = {{"id", valueToText(value(view.selectedEntry, "id"))}}});
         }
         const bool printsAllEntries = formValues["what"] == "allBill";
         ReportUtil::previewByReportCenterCode(
@@ -321,7 +325,7 @@ void openEntryPrintForm(const CardPrintDefinition &definition, const CardView &v
     };
     (new FormDialog(
          "print_label", QVariantMap{{"what", "selBill"}},
-         {view.cardField(),
+         {view.createCardLabelField(),
           {"what", "print_label",
            new ChoiceBox({{"selBill", "card_print_cur_label"},
                           {"allBill", "card_print_all_label"},
@@ -347,7 +351,7 @@ FieldRules requireNonZero(const NumericTextinput *amount, const char *reason)
     return {.check = required(reason, [amount] { return std::abs(amount->value()) > 0; })};
 }
 
-FormField targetCardField(MemberCardInput *target, const CardView &view)
+FormField createTargetCardField(MemberCardInput *target, const CardView &view)
 {
     const auto validateTargetCard = [=, sourceCardNo = view.card.cardBase.innerCardNo](const QVariant &) {
         const auto &targetCard = target->member().cardInfoDto.cardBase;
@@ -358,15 +362,17 @@ FormField targetCardField(MemberCardInput *target, const CardView &view)
     return {"target", "card_target", target, FieldRules{.check = validateTargetCard}};
 }
 
-Action<CardView> openScreenAction(const char *caption, const char *icon, const QString &screen)
+Action<CardView> createOpenScreenAction(const char *caption, const char *icon, const QString &screen)
 {
     return {.caption = caption,
             .icon = icon,
             .isEnabled = &CardView::isLoaded,
-            .call = [screen](const CardView &view, const CompletionHandler &) { Views::openClient(screen, view.row); }};
+            .call = [screen](const CardView &view, const CompletionHandler &) {
+                Views::openClient(screen, view.cardListRow);
+            }};
 }
 
-Action<CardView> printAction(const CardPrintDefinition &definition)
+Action<CardView> createPrintAction(const CardPrintDefinition &definition)
 {
     return {.caption = "print_label",
             .icon = "print",
@@ -376,11 +382,11 @@ Action<CardView> printAction(const CardPrintDefinition &definition)
             }};
 }
 
-SuggestDataInput *cardPaymentField() { return new SuggestDataInput(SuggestTransaction, topUpPaymentCodes); }
+SuggestDataInput *createCardPaymentField() { return new SuggestDataInput(SuggestTransaction, topUpPaymentCodes); }
 
 // Accepts only immediate payments, because the guest can spend the money on the card at once. Rejects payments with
 // another card, deferred payments, held amounts and refunds.
-FieldRules cardPaymentRules()
+FieldRules createCardPaymentRules()
 {
     const auto validatePaymentCode = [](const QVariant &selectedCode) {
         if (selectedCode.toString().isEmpty())
@@ -408,8 +414,9 @@ QList<Action<CardView>> cardMoneyActions()
             TopUp, "member!allowPay,member!scanPayCard",
             {.caption = "card_account_scan",
              .icon = "scan",
-             .isEnabled = [](const CardView &view) { return isAccountOpen(view) && view.account.tag != u"TREAT"; },
-             .call = topUpByPhone}),
+             .isEnabled =
+                 [](const CardView &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"TREAT"; },
+             .call = openPhoneTopUp}),
         withCardPermissions(Charge, "member!allowCharge",
                             {.caption = "card_charge_tile",
                              .icon = "cash",
@@ -417,7 +424,8 @@ QList<Action<CardView>> cardMoneyActions()
                              .refusalReason = invalidCardChargeError,
                              .call =
                                  [](const CardView &view, const CompletionHandler &done) {
-                                     (view.account.countsUses() ? openUseChargeForm : openCardChargeForm)(view, done);
+                                     (view.selectedAccount.countsUses() ? openUseChargeForm : openCardChargeForm)(view,
+                                                                                                                  done);
                                  }}),
         withCardPermissions(
             Adjust, "member!accountadjust",
@@ -450,22 +458,23 @@ QList<Action<CardView>> cardMoneyActions()
             Accounts, "member!accountClose",
             {.caption = "card_accnt_close",
              .icon = "delete",
-             .isEnabled = [](const CardView &view) { return isAccountOpen(view) && view.account.tag != u"BASE"; },
+             .isEnabled =
+                 [](const CardView &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"BASE"; },
              .refusalReason =
                  [](const CardView &view) {
-                     return view.account.tag == u"TREAT" ? Language::text("card_treat_stays") : QString();
+                     return view.selectedAccount.tag == u"TREAT" ? Language::text("card_treat_stays") : QString();
                  },
              .question = "card_close_alert",
              .call =
                  [](const CardView &view, const CompletionHandler &done) {
-                     CardFacadeService::closeCardAccountMaster(view.account.id.toId(), done);
+                     CardFacadeService::closeCardAccountMaster(view.selectedAccount.id.toId(), done);
                  }}),
         withCardPermissions(
             Adjust, "member!accountadjust",
             {.caption = "credit_label", .icon = "wallet", .isEnabled = canAccountHoldMoney, .call = openLimitForm}),
-        printAction(
+        createPrintAction(
             {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountIdText}),
-        openScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
+        createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
         quitAction<CardView>(),
     };
 }

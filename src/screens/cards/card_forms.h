@@ -9,8 +9,8 @@ class SuggestDataInput;
 QList<Action<CardView>> cardMoneyActions();
 
 // Creates the field for the payment method with which a guest puts money on a card.
-SuggestDataInput *cardPaymentField();
-FieldRules cardPaymentRules();
+SuggestDataInput *createCardPaymentField();
+FieldRules createCardPaymentRules();
 
 // Defines how a card's entries are printed: the bill for a single entry, and the report of all entries.
 struct CardPrintDefinition
@@ -20,9 +20,9 @@ struct CardPrintDefinition
     const char *report, *cardParameter;   // the report that lists all entries, and its parameter for the card
     QString (*cardValue)(const CardView &view);
 };
-Action<CardView> printAction(const CardPrintDefinition &definition);
+Action<CardView> createPrintAction(const CardPrintDefinition &definition);
 
 FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason);
 FieldRules requireNonZero(const NumericTextinput *amount, const char *reason);
-FormField targetCardField(MemberCardInput *target, const CardView &view);
-Action<CardView> openScreenAction(const char *caption, const char *icon, const QString &screen);
+FormField createTargetCardField(MemberCardInput *target, const CardView &view);
+Action<CardView> createOpenScreenAction(const char *caption, const char *icon, const QString &screen);

@@ -48,7 +48,7 @@ CardPointClient::CardPointClient()
     Column{header, new ActionBar(actions), {entries, 1}}.attachTo(this);
 }
 
-void CardPointClient::cardChanged()
+void CardPointClient::handleCardChange()
 {
     if (cardView.isLoaded())
         entries->search();

@@ -11,5 +11,5 @@ public:
     CardPointClient();
 
 protected:
-    void cardChanged() override;
+    void handleCardChange() override;
 };

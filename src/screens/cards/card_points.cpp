@@ -29,7 +29,7 @@ void openPointEntryForm(const CardView &view, const CompletionHandler &done, boo
         change(entered, entered);
     };
     (new FormDialog(isAdjustment ? "card_points_adjust" : "card_points_enter", QVariantMap(),
-                    {view.cardField(),
+                    {view.createCardLabelField(),
                      {"points", "mem_point_amount", pointsInput,
                       isAdjustment ? requireNonZero(pointsInput, "adjust_point_entry")
                                    : requireAboveZero(pointsInput, "mem_point_entry_amount")},
@@ -63,8 +63,8 @@ void openPointTransferForm(const CardView &view, const CompletionHandler &done)
     };
     (new FormDialog(
          "jifen_move", QVariantMap(),
-         {view.cardField(),
-          targetCardField(targetCardInput, view),
+         {view.createCardLabelField(),
+          createTargetCardField(targetCardInput, view),
           {"points", "trans_point_amount_label", pointsInput, FieldRules{.check = validateTransferredPoints}},
           {"remark", "remark", new QLineEdit}},
          sendPointTransfer))
@@ -113,7 +113,7 @@ void openPointExchangeForm(const CardView &view, const CompletionHandler &done)
     };
     (new FormDialog(
          "jifeng_exchange", QVariantMap{{"count", 1}},
-         {view.cardField(),
+         {view.createCardLabelField(),
           {"article", "exchange_article_label", articleInput,
            FieldRules{.check = required("exchange_select_article"), .unknownCodeError = "exchange_article_not_exist"}},
           {"channel", "exchange_channel_label", new CodeBaseInput("exchangeChannel"),
@@ -149,9 +149,9 @@ QList<Action<CardView>> cardPointActions()
                              .icon = "gift",
                              .call = openPointExchangeForm,
                              .successMessage = "exchange_success"}),
-        printAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST", "CARD_NO",
-                     [](const CardView &view) { return view.card.cardBase.innerCardNo; }}),
-        openScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
+        createPrintAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST", "CARD_NO",
+                           [](const CardView &view) { return view.card.cardBase.innerCardNo; }}),
+        createOpenScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
         quitAction<CardView>(),
     };
 }

@@ -21,7 +21,7 @@ constexpr CodeList hotelCodeList{.multiple = true};
 QString cardStateName(const CardInfoDto &card)
 {
     const auto &sta = card.cardBase.sta;
-    for (const auto &state : Language::list("code_u_desc_res_2161_arr"))
+    for (const auto &state : Language::listItems("code_u_desc_res_2161_arr"))
         if (value(state, "code") == sta)
             return value(state, "descript").toString();
     return sta;
@@ -36,16 +36,16 @@ QString codeWithDescription(const QString &code, const QVariant &record)
 
 QString CardView::displayName() const
 {
-    return QStringList{card.cardBase.cardNo, card.cardBase.cardName, account.name}.join("  ").trimmed();
+    return QStringList{card.cardBase.cardNo, card.cardBase.cardName, selectedAccount.name}.join("  ").trimmed();
 }
 
-FormField CardView::cardField() const { return {{}, "card_no", new QLabel(displayName())}; }
+FormField CardView::createCardLabelField() const { return {{}, "card_no", new QLabel(displayName())}; }
 
 CardChange CardView::makeChange(const char *text, const QString &amount, const QDateTime &startedAt,
                                 const QVariantMap &formValues) const
 {
-    return {.card = card.cardBase.innerCardNo,
-            .text = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
+    return {.cardNumber = card.cardBase.innerCardNo,
+            .description = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
             .formOpenedAt = startedAt,
             .formValues = formValues};
 }
@@ -57,7 +57,7 @@ Action<CardView> withCardPermissions(CardOperation operation, const char *right,
         return view.isLoaded() && (!isActionEnabled || isActionEnabled(view));
     };
     action.refusalReason = [=, refusal = action.refusalReason](const CardView &view) {
-        const auto groupRefusalReason = MemberCardRules::rejectionReason(view.card.cardType, operation);
+        const auto groupRefusalReason = MemberCardRules::cardOperationError(view.card.cardType, operation);
         return groupRefusalReason.isEmpty() ? refusal(view) : groupRefusalReason;
     };
     return action;
@@ -103,12 +103,12 @@ CardScreen::CardScreen(const QList<Fact> &additionalFacts, const QList<Action<Ca
 void CardScreen::dealWithData(const QVariant &row)
 {
     if (row.isValid())
-        cardView = {.row = row};
+        cardView = {.cardListRow = row};
 }
 
 void CardScreen::opened()
 {
-    EventLocator::listen(EventTypes::CARD_REFRESH, openContext(), [this] { refresh(); });
+    EventLocator::listen(EventTypes::CARD_REFRESH, contextWhileOpen(), [this] { refresh(); });
     refresh();
 }
 
@@ -116,24 +116,24 @@ void CardScreen::closed()
 {
     latestCardRequest.discardPending();
     entries->searchBar->reset();
-    cardView = {.row = cardView.row};
+    cardView = {.cardListRow = cardView.cardListRow};
     showCardHeader();
-    cardChanged();
+    handleCardChange();
 }
 
 void CardScreen::refresh()
 {
-    const auto innerCardNo = valueToText(value(cardView.row, "inner_card_no")),
-               cardNo = value(cardView.row, "card_no").toString();
+    const auto innerCardNo = valueToText(value(cardView.cardListRow, "inner_card_no")),
+               cardNo = value(cardView.cardListRow, "card_no").toString();
     const auto showCard = latestCardRequest([this](const std::optional<CardInfoDto> &card) {
         cardView.card = card && card->isComplete() ? *card : CardInfoDto();
         showCardHeader();
-        cardChanged();
+        handleCardChange();
     });
     if (!innerCardNo.isEmpty())
-        CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {openContext(), showCard});
+        CardFacadeService::findCardInfoDtoByInnerCardNo(innerCardNo, {contextWhileOpen(), showCard});
     else if (!cardNo.isEmpty())
-        CardFacadeService::findCardInfoDtoByCardNo(cardNo, {openContext(), showCard});
+        CardFacadeService::findCardInfoDtoByCardNo(cardNo, {contextWhileOpen(), showCard});
 }
 
 void CardScreen::showCardHeader()
@@ -174,7 +174,7 @@ void CardScreen::createEntryList(const char *hotelField, const char *list, const
                             .startsUnselected = true,
                             .summaries = totals});
     connect(entries->grid, &Grid::rowsSelected, this, [this] {
-        cardView.entry = entries->selected().value(0);
+        cardView.selectedEntry = entries->selected().value(0);
         actions->refresh();
     });
 }

@@ -13,14 +13,14 @@ class ElidedLabel;
 struct CardView
 {
     CardInfoDto card;
-    CardAccountMaster account; // the selected account; unset in the screen for points
-    QVariant entry;            // the selected entry
-    QVariant row;              // the row of the list from which the card was opened
+    CardAccountMaster selectedAccount; // the selected account; unset in the screen for points
+    QVariant selectedEntry;            // the selected entry
+    QVariant cardListRow;              // the row of the list from which the card was opened
 
     bool isLoaded() const { return card.isComplete(); }
     QString displayName() const;
     QStringList names() const { return {displayName()}; }
-    FormField cardField() const;
+    FormField createCardLabelField() const;
     // Returns the request for a change that the user entered in a form. `text` is the key of a message with
     // placeholders for the amount and the card number.
     CardChange makeChange(const char *text, const QString &amount, const QDateTime &startedAt,
@@ -51,7 +51,7 @@ protected:
     };
     CardScreen(const QList<Fact> &additionalFacts, const QList<Action<CardView>> &table);
     // Called after the card was loaded or cleared.
-    virtual void cardChanged() = 0;
+    virtual void handleCardChange() = 0;
     void showCardHeader();
     // Creates the list of the card's entries, which the user can filter by hotel and day. `condition` returns an SQL
     // condition that finds the entries of the current card, or an empty text if no card is open.

@@ -84,7 +84,7 @@ void openFreezeForm(const CardView &view, const CompletionHandler &done)
     auto *amount = new NumericTextinput;
     const auto sendFreeze = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
                                                             const CompletionHandler &frozen) {
-        const auto amountText = Money(amount->value()).toString(), account = view.account.id.toString();
+        const auto amountText = Money(amount->value()).toString(), account = view.selectedAccount.id.toString();
         auto change = view.makeChange("card_freeze_of", amountText, startedAt, formValues);
         change.entryQuery = {"ListCardAccountFreeze_f",
                              bindSqlValues(u" tag = 'R' and accnt = ? ", {account}),
@@ -98,7 +98,7 @@ void openFreezeForm(const CardView &view, const CompletionHandler &done)
     };
     (new FormDialog(
          "freeze", QVariantMap{{"until", DateUtils::addDays(DateUtils::bizDate, 30)}},
-         {view.cardField(),
+         {view.createCardLabelField(),
           {"amount", "money_colon", amount,
            FieldRules{.check = required("card_entry_amount", [amount] { return amount->value() > 0; })}},
           {"until", "valid_date_gridColumn", new DateField, FieldRules{.check = required("card_entry_valiDate")}},
@@ -115,7 +115,7 @@ void openAccount(const CardView &view, const CompletionHandler &done)
     auto *accountTypeInput = new SuggestDataInput(CodeList{}, serverList("list_card_account_type_f"));
     auto *accountNameInput = new QLineEdit;
     auto *firstPaymentLabel = new QLabel;
-    auto *paymentCodeInput = cardPaymentField();
+    auto *paymentCodeInput = createCardPaymentField();
     const auto validateAccountType = [accountTypeInput](const QVariant &selectedCode) {
         return selectedCode.toString().isEmpty()                           ? QStringLiteral("card_type_missing")
                : value(accountTypeInput->selectedItem(), "tag") == "TREAT" ? QStringLiteral("card_treat_new")
@@ -147,7 +147,7 @@ void openAccount(const CardView &view, const CompletionHandler &done)
           FieldRules{.check = validateAccountType, .unknownCodeError = "card_type_missing"}},
          {"name", "card_accnt_name", accountNameInput, FieldRules{.check = required("card_entry_accnt_name")}},
          {"", "money_colon", firstPaymentLabel},
-         {"code", "payment_colon", paymentCodeInput, cardPaymentRules()},
+         {"code", "payment_colon", paymentCodeInput, createCardPaymentRules()},
          {"remark", "remark", new QLineEdit}},
         sendNewAccount);
     QObject::connect(accountTypeInput, &SuggestDataInput::selectedItemChanged, dialog, [=] {
@@ -174,7 +174,8 @@ void openCardList(const char *title, const CardView &view, ListView *list, const
 
 void showFrozenAmounts(const CardView &view, const CompletionHandler &done)
 {
-    const auto frozenAmountCondition = bindSqlValues(u" tag = 'R' and accnt = ? ", {view.account.id.toString()});
+    const auto frozenAmountCondition =
+        bindSqlValues(u" tag = 'R' and accnt = ? ", {view.selectedAccount.id.toString()});
     auto *list = new ListView({.source = {"ListCardAccountFreeze_f", frozenAmountCondition},
                                .columns = {amountColumn("amount", "amount", 90),
                                            {"expiry_date", "valid_date_gridColumn", 95, GridColumn::Text, dayFormat},

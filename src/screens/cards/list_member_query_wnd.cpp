@@ -21,8 +21,8 @@ struct MemberSearchWnd : AbstractWnd
         memberList->setMinimumSize(Theme::size(710), Theme::size(320));
         auto *cancelButton = pushButton("cancelLabel", this, [this] { closeRequested(); });
         if (wndType == u"list") {
-            auto *cardScreenActions = new ListActions<>(memberList, cardActions([this] { closeWithResult("close"); }),
-                                                        "list_mem_account_label");
+            auto *cardScreenActions = new ListActions<>(
+                memberList, createCardScreenActions([this] { closeWithResult("close"); }), "list_mem_account_label");
             Column{memberList, Row{noMargin, {new ActionBar(cardScreenActions), 1}, cancelButton}}.attachTo(content());
             return;
         }
@@ -48,7 +48,7 @@ struct MemberSearchWnd : AbstractWnd
         const auto selectedCard = memberList->selected().value(0);
         const auto error = !selectedCard.isValid() ? Language::text("list_mem_card_prompt")
                            : wndType == u"coupon"  ? QString()
-                                                   : MivoUtil::cardError(selectedCard, DateUtils::serverTime());
+                                                   : MivoUtil::cardUseError(selectedCard, DateUtils::serverTime());
         if (error.isEmpty())
             closeWithResult(action, selectedCard);
         else

@@ -17,7 +17,7 @@ namespace {
 
 QString memberCardStateText(const QVariant &card)
 {
-    const auto states = Language::list("cardSta_arr");
+    const auto states = Language::listItems("cardSta_arr");
     for (const auto &state : states)
         if (value(state, "code") == value(card, "sta"))
             return localizedValue(state, "descript|descriptEn").toString();
@@ -124,7 +124,7 @@ ListView::Table memberCardTable(QLineEdit *searchInput)
             .emptyText = "member_notfind"};
 }
 
-QList<Action<QVariant>> cardActions(const std::function<void()> &closeWindow)
+QList<Action<QVariant>> createCardScreenActions(const std::function<void()> &closeWindow)
 {
     const auto createScreenAction = [closeWindow](const char *caption, const char *icon, const QString &screen,
                                                   const char *right = "", ActionText<QVariant> refusal = {}) {
@@ -153,7 +153,7 @@ HistroyClient *makeCardListClient()
     auto rows = memberCardTable(new QLineEdit);
     rows.requiresCondition = false;
     rows.pageSize = 50;
-    auto *cards = new ListScreen<>(rows, cardActions() << quitAction(), "list_mem_account_label");
+    auto *cards = new ListScreen<>(rows, createCardScreenActions() << quitAction(), "list_mem_account_label");
     static_cast<QBoxLayout *>(cards->layout())->insertWidget(0, new MivoMenuBar);
     return cards;
 }

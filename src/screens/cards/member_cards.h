@@ -11,6 +11,6 @@ class QLineEdit;
 ListView::Table memberCardTable(QLineEdit *searchInput);
 // Returns actions that open the screens for the selected card. Each action first calls `closeWindow`, which closes the
 // window that contains the list.
-QList<Action<QVariant>> cardActions(const std::function<void()> &closeWindow = [] {});
+QList<Action<QVariant>> createCardScreenActions(const std::function<void()> &closeWindow = [] {});
 
 HistroyClient *makeCardListClient();

@@ -95,7 +95,7 @@ void openPhoneRefundForm(const CardView &view, const QVariant &payment, const Co
             change(refunded, refunded);
         };
         (new FormDialog("card_refund", QVariantMap(),
-                        {view.cardField(),
+                        {view.createCardLabelField(),
                          {{}, "card_refund_left", new QLabel(Money(remaining.orZero()).toString())},
                          {"amount", "money_colon", amount, FieldRules{.check = validateRefundAmount}}},
                         sendRefund))
@@ -181,7 +181,7 @@ void openPhonePaymentForm(const CardView &view, const CompletionHandler &done)
     };
     auto *dialog = new FormDialog(
         "card_account_scan", QVariantMap{{"way", phonePaymentChannels[0].name}},
-        {view.cardField(),
+        {view.createCardLabelField(),
          {"way", "payment_colon", channelBox, FieldRules{.check = validateChannel}},
          {"amount", "money_colon", amount,
           FieldRules{.check = required("mem_entry_amount", [amount] { return amount->value() > 0; })}},
@@ -200,12 +200,12 @@ void openPhonePaymentForm(const CardView &view, const CompletionHandler &done)
 } // namespace
 
 // The money always goes to the card's main account, even if the user has selected another account.
-void topUpByPhone(const CardView &view, const CompletionHandler &done)
+void openPhoneTopUp(const CardView &view, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
     const auto openPaymentWithAccount = [=](const std::optional<CardAccountMaster> &mainAccount) {
         auto mainAccountView = view;
-        mainAccountView.account = mainAccount.value_or(view.account);
+        mainAccountView.selectedAccount = mainAccount.value_or(view.selectedAccount);
         openPhonePaymentForm(mainAccountView, done);
     };
     const Callback<> openNewPayment{login, [=] {
@@ -225,7 +225,7 @@ void checkNotRefunded(const CardView &view, const Callback<> &notRefunded, const
 {
     const auto checkSelectedPayment = [=](const QVariantList &payments) {
         const auto isSelectedPayment = [&](const QVariant &payment) {
-            return value(payment, "id") == value(view.entry, "id");
+            return value(payment, "id") == value(view.selectedEntry, "id");
         };
         const auto payment = std::ranges::find_if(payments, isSelectedPayment);
         if (payment == payments.end())

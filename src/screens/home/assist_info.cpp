@@ -44,7 +44,8 @@ void AssistInfo::opened()
     contacts->setVisible(Views::hasClient(StaticConst::CLIENT_CONTACT));
     timeRefresh();
     clock.start();
-    WeatherWeb::getWeatherByName({openContext(), [this](const QList<WeatherWeb::Day> &days) { showWeather(days); }});
+    WeatherWeb::getWeatherByName(
+        {contextWhileOpen(), [this](const QList<WeatherWeb::ForecastDay> &days) { showWeather(days); }});
 }
 
 void AssistInfo::closed() { clock.stop(); }
@@ -58,18 +59,18 @@ void AssistInfo::timeRefresh()
                        .join(QStringLiteral("  ")));
 }
 
-void AssistInfo::showWeather(const QList<WeatherWeb::Day> &days)
+void AssistInfo::showWeather(const QList<WeatherWeb::ForecastDay> &days)
 {
     for (int i = 0; i < int(td.size()); ++i) {
         const auto day = days.value(i);
         td[i]->setText(days.isEmpty() ? Language::text("weather_missing")
-                                      : Language::text(day.day) + u'\n' + day.description);
-        td[i]->setToolTip(days.isEmpty() ? QString() : td[i]->text() + u'\n' + day.detail);
+                                      : Language::text(day.dayTextKey) + u'\n' + day.description);
+        td[i]->setToolTip(days.isEmpty() ? QString() : td[i]->text() + u'\n' + day.temperatureAndWind);
         td[i]->setVisible(!days.isEmpty() || i == 0);
         weatherIcons[i]->hide();
         if (!day.picture.isEmpty())
             WeatherWeb::getPicture(day.picture,
-                                   {openContext(), [label = weatherIcons[i]](const QByteArray &file) {
+                                   {contextWhileOpen(), [label = weatherIcons[i]](const QByteArray &file) {
                                         QPixmap picture;
                                         label->setVisible(picture.loadFromData(file));
                                         if (!picture.isNull()) // scaled down to leave space for the list of stays above

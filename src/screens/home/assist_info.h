@@ -19,7 +19,7 @@ public:
     void timeRefresh();
 
 private:
-    void showWeather(const QList<WeatherWeb::Day> &days);
+    void showWeather(const QList<WeatherWeb::ForecastDay> &days);
 
     QLabel *times;
     std::array<QLabel *, 3> td, weatherIcons;

@@ -45,16 +45,16 @@ QList<RegisterHotel> otherHotels()
 SwapShiftPanel::SwapShiftPanel(QWidget *button)
     : CalloutPanel("home_float", button)
     , reserveMoneyTI(new NumericTextinput)
-    , reports(new Grid({{"descript|descriptEn", "home_shift_reports", 230}, {"num", "home_copies", 60}}))
+    , reportGrid(new Grid({{"descript|descriptEn", "home_shift_reports", 230}, {"num", "home_copies", 60}}))
 {
-    reports->setFixedSize(Theme::size(310), Theme::size(150));
-    reports->hide();
-    connect(reports, &Grid::picked, this, [this](const QVariant &report) {
+    reportGrid->setFixedSize(Theme::size(310), Theme::size(150));
+    reportGrid->hide();
+    connect(reportGrid, &Grid::picked, this, [this](const QVariant &report) {
         close(false);
         ReportUtil::previewByReportCenterCode(value(report, "code").toString());
     });
     // The reports come last, so that Enter moves from the amount to OK.
-    Column{Form{"home_float", reserveMoneyTI}, okCancel([this] { close(); }), reports}.attachTo(content());
+    Column{Form{"home_float", reserveMoneyTI}, okCancel([this] { close(); }), reportGrid}.attachTo(content());
 }
 
 // Accepts the amount in the field. If the user has cancelled, closeRequested() has restored the previous amount before.
@@ -72,25 +72,25 @@ void SwapShiftPanel::closeRequested()
 
 void SwapShiftPanel::setReports(const QVariantList &rows)
 {
-    reports->setRows(rows);
-    reports->setHidden(rows.isEmpty());
+    reportGrid->setRows(rows);
+    reportGrid->setHidden(rows.isEmpty());
 }
 
 SwitchHotelPanel::SwitchHotelPanel(QWidget *button)
     : CalloutPanel("to_change_hotel", button)
-    , list(new Grid({{"descript", "basic:hotel_descript", 200}, {"code", "basic:hotel_code", 120}}))
+    , hotelGrid(new Grid({{"descript", "basic:hotel_descript", 200}, {"code", "basic:hotel_code", 120}}))
 {
     arrowStyle = "right";
-    list->setIdentity("code");
-    list->setFixedSize(Theme::size(340), Theme::size(180));
-    connect(list, &Grid::picked, this, [this](const QVariant &hotel) {
+    hotelGrid->setIdentity("code");
+    hotelGrid->setFixedSize(Theme::size(340), Theme::size(180));
+    connect(hotelGrid, &Grid::picked, this, [this](const QVariant &hotel) {
         close(false);
         logout(nullptr, value(hotel, "code").toString());
     });
-    Column{list}.attachTo(content());
+    Column{hotelGrid}.attachTo(content());
 }
 
-void SwitchHotelPanel::opened() { list->setRows(otherHotels()); }
+void SwitchHotelPanel::opened() { hotelGrid->setRows(otherHotels()); }
 
 CashInfo::CashInfo()
     : takingsPanel(new QWidget)
@@ -104,7 +104,7 @@ CashInfo::CashInfo()
     , label_other(createAmountLabel())
     , callout(new SwapShiftPanel(imgBtn))
     , shPanel(new SwitchHotelPanel(btnSwitch))
-    , reload(300, [this] { refresh(); })
+    , periodicRefresh(300, [this] { refresh(); })
 {
     setStyleClass(hotel_logo, "link");
     hotel_logo->setIconSize(QSize(1, 1) * Theme::size(28));
@@ -154,33 +154,33 @@ CashInfo::CashInfo()
 
 void CashInfo::opened()
 {
-    reload.start();
+    periodicRefresh.start();
     showHotel();
 }
 
-void CashInfo::closed() { reload.stop(); }
+void CashInfo::closed() { periodicRefresh.stop(); }
 
 void CashInfo::init()
 {
     cashierBtn->setVisible(isOptionOn("account", "accountCashierUse"));
     btnSwitch->setVisible(!otherHotels().isEmpty());
-    MessageCentre::getInstance().refresh();
+    MessageCentre::getInstance().fetchMessages();
     refresh();
     if (hasLoadedReports)
         return;
     const IgnoreFailures background;
-    ShiftReports::load({openContext(), [this](const QVariantList &reports) {
-                            hasLoadedReports = true;
-                            callout->setReports(reports);
-                        }});
+    ShiftReports::fetchShiftReports({contextWhileOpen(), [this](const QVariantList &reports) {
+                                         hasLoadedReports = true;
+                                         callout->setReports(reports);
+                                     }});
 }
 
 void CashInfo::refresh()
 {
     const IgnoreFailures background;
-    AccountFacadeService::findCashInfo({openContext(), [this](const QString &amounts) { showTakings(amounts); }});
+    AccountFacadeService::findCashInfo({contextWhileOpen(), [this](const QString &amounts) { showTakings(amounts); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(),
-                                                          {openContext(), [this](const QVariant &isOpen) {
+                                                          {contextWhileOpen(), [this](const QVariant &isOpen) {
                                                                if (isOpen.isValid() && !isOpen.isNull())
                                                                    showCashierStatus(isOpen.toBool());
                                                            }});
@@ -229,12 +229,12 @@ void CashInfo::toggleCashierStatus()
                                      : AccountCashierLogFacadeService::updateCloseCahsier;
         call({}, UserManager::getUserCode(), UserManager::getWorkStationCode(),
              QString::number(UserManager::getCashier()), DateUtils::bizDate,
-             {openContext(),
+             {contextWhileOpen(),
               [this, isOpening] {
                   showCashierStatus(isOpening);
                   TheAlert::show(Language::text(isOpening ? "books_opened" : "books_closed"));
               }},
-             {openContext(), [this](const Fault &fault) {
+             {contextWhileOpen(), [this](const Fault &fault) {
                   showFault(fault, {this, [this] { refresh(); }});
               }});
     };

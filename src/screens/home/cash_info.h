@@ -26,7 +26,7 @@ private:
 
     Money confirmedFloat = 0;
     NumericTextinput *reserveMoneyTI;
-    Grid *reports;
+    Grid *reportGrid;
 };
 
 // Lists the other hotels that are registered on this workstation. If the user selects one, the program logs out and
@@ -40,7 +40,7 @@ public:
     void opened() override;
 
 private:
-    Grid *list;
+    Grid *hotelGrid;
 };
 
 // Shows the takings of the user's shift, and whether the user may post to accounts at the moment.
@@ -69,5 +69,5 @@ private:
     SwitchHotelPanel *shPanel;
     bool isCashierOpen = false;
     bool hasLoadedReports = false;
-    PeriodicTask reload;
+    PeriodicTask periodicRefresh;
 };

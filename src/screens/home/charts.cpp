@@ -140,7 +140,7 @@ bool DrawPieGraph::event(QEvent *event)
     return true;
 }
 
-QRectF DrawPieGraph::circle() const
+QRectF DrawPieGraph::circleArea() const
 {
     const double size = std::min(pieArea->width(), pieArea->height()) - Theme::size(Theme::Gap);
     QRectF area(0, 0, size, size);
@@ -150,11 +150,11 @@ QRectF DrawPieGraph::circle() const
 
 int DrawPieGraph::sliceAt(QPointF position) const
 {
-    const auto offset = position - circle().center();
+    const auto offset = position - circleArea().center();
     double total = 0, sliceEnd = 0;
     for (const auto &slice : slices)
         total += slice.count;
-    if (total <= 0 || std::hypot(offset.x(), offset.y()) > circle().width() / 2)
+    if (total <= 0 || std::hypot(offset.x(), offset.y()) > circleArea().width() / 2)
         return -1;
     // Position on the circle from 0 to 1, clockwise from the top as in paintEvent().
     const double fraction = std::fmod(std::atan2(offset.x(), -offset.y()) / (2 * M_PI) + 1, 1);
@@ -173,7 +173,7 @@ void DrawPieGraph::paintEvent(QPaintEvent *)
         return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    const auto area = circle();
+    const auto area = circleArea();
     double start = 0;
     for (int i = 0; i < slices.size(); ++i) {
         const double share = slices[i].count / total;
@@ -209,19 +209,19 @@ void DrawPieGraph::toggleSlice(int slice)
 
 BarChart::BarChart()
     : heading(new ElidedLabel)
-    , lines(new QGridLayout)
+    , barLayout(new QGridLayout)
 {
     setStyleClass(heading, "muted");
-    lines->setVerticalSpacing(0);
-    lines->setHorizontalSpacing(Theme::size(Theme::Gap));
-    lines->setColumnStretch(1, 1);
-    Column{noMargin, stretch, heading, lines, stretch}.attachTo(this);
+    barLayout->setVerticalSpacing(0);
+    barLayout->setHorizontalSpacing(Theme::size(Theme::Gap));
+    barLayout->setColumnStretch(1, 1);
+    Column{noMargin, stretch, heading, barLayout, stretch}.attachTo(this);
 }
 
 void BarChart::setBars(const QString &newHeading, const QList<RoomChart::Bar> &bars)
 {
     heading->setText(newHeading);
-    deleteWidgets(lines);
+    deleteWidgets(barLayout);
     constexpr int colourCount = 5; // the colours repeat after five bars
     for (int i = 0; i < bars.size(); ++i) {
         auto *name = new ElidedLabel(bars[i].name), *count = new ElidedLabel(QString::number(bars[i].count));
@@ -233,8 +233,8 @@ void BarChart::setBars(const QString &newHeading, const QList<RoomChart::Bar> &b
         const auto colour = colourIndex < int(std::size(Theme::barChartColours))
                                 ? QColor(Theme::barChartColours[colourIndex])
                                 : Theme::colour(Theme::ReservationItem);
-        lines->addWidget(name, i, 0);
-        lines->addWidget(new BarWidget(bars[i].share, colour), i, 1);
-        lines->addWidget(count, i, 2);
+        barLayout->addWidget(name, i, 0);
+        barLayout->addWidget(new BarWidget(bars[i].relativeLength, colour), i, 1);
+        barLayout->addWidget(count, i, 2);
     }
 }

@@ -29,7 +29,7 @@ protected:
     void mousePressEvent(QMouseEvent *event) override;
 
 private:
-    QRectF circle() const;
+    QRectF circleArea() const;
     int sliceAt(QPointF position) const;
     void toggleSlice(int slice);
 
@@ -52,5 +52,5 @@ public:
 
 private:
     ElidedLabel *heading;
-    QGridLayout *lines;
+    QGridLayout *barLayout;
 };

@@ -24,30 +24,31 @@ DayUsePanel::DayUsePanel(QWidget *owner)
     : CalloutPanel("note_hourroom_coming", owner)
     , emptyLabel(new QLabel)
 {
-    list = new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
-                     {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
-                     {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
-                     {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
-                     amountColumn("balance", "leav_money_vy_note_hourroom_coming", 90),
-                     {.title = "time_remaining_vy_note_hourroom_coming", .width = 110, .text = timeLeft}});
+    guestGrid = new Grid({{"rmno", "rmno_gridColumn_vy_note_hourroom_coming", 70},
+                          {"name", "name_gridColumn_vy_note_hourroom_coming", 130},
+                          {"arr", "arriving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
+                          {"dep", "leaving_vy_note_hourroom_coming", 70, GridColumn::Text, "JJ:NN"},
+                          amountColumn("balance", "leav_money_vy_note_hourroom_coming", 90),
+                          {.title = "time_remaining_vy_note_hourroom_coming", .width = 110, .text = timeLeft}});
     arrowStyle = "top";
     showTopCloseButton(true);
-    list->setIdentity("masterId");
-    list->setFixedSize(Theme::size(560), Theme::size(200));
-    list->setRowColour([](const QVariant &row, const QColor &plain) {
+    guestGrid->setIdentity("masterId");
+    guestGrid->setFixedSize(Theme::size(560), Theme::size(200));
+    guestGrid->setRowColour([](const QVariant &row, const QColor &plain) {
         return DayUseShow::minutesUntilDeparture(row, DateUtils::serverTime()) < 0 ? Theme::colour(Theme::ErrorPale)
                                                                                    : plain;
     });
     setText(emptyLabel, "list_nothing_found");
     setStyleClass(emptyLabel, "muted");
-    Column{list, emptyLabel}.attachTo(content());
-    connect(list, &Grid::picked, this, [this](const QVariant &row) {
-        openStay(value(row, "masterId").toDouble(), OpenStay::InHouse, {}, [panel = QPointer(this)](FMasterDto &) {
-            if (panel)
-                panel->close(false);
-        });
+    Column{guestGrid, emptyLabel}.attachTo(content());
+    connect(guestGrid, &Grid::picked, this, [this](const QVariant &row) {
+        openStay(value(row, "masterId").toDouble(), StayScreenChoice::InHouse, {},
+                 [panel = QPointer(this)](FMasterDto &) {
+                     if (panel)
+                         panel->close(false);
+                 });
     });
-    connect(&DayUseShow::getInstance(), &DayUseShow::changed, this, &DayUsePanel::showGuests);
+    connect(&DayUseShow::getInstance(), &DayUseShow::dueStaysChanged, this, &DayUsePanel::showGuests);
 }
 
 void DayUsePanel::opened()
@@ -58,7 +59,7 @@ void DayUsePanel::opened()
 
 void DayUsePanel::showGuests()
 {
-    const auto rows = DayUseShow::getInstance().rows();
-    list->setRows(rows);
+    const auto rows = DayUseShow::getInstance().dueDayUses();
+    guestGrid->setRows(rows);
     emptyLabel->setVisible(rows.isEmpty());
 }

@@ -16,6 +16,6 @@ public:
 private:
     void showGuests();
 
-    Grid *list;
+    Grid *guestGrid;
     QLabel *emptyLabel;
 };

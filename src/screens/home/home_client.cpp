@@ -89,7 +89,7 @@ private:
 };
 
 HomeClient::HomeClient()
-    : syncNotice(new SyncNotice([this] { synchronise(); }))
+    : syncNotice(new SyncNotice([this] { downloadCodeTables(); }))
     , menu(new MivoMenuBar)
     , mainDataGrid(new MainDataGrid)
     , twoChart(new TwoChart)
@@ -109,8 +109,8 @@ HomeClient::HomeClient()
 
 void HomeClient::opened()
 {
-    if (!StaticVar::syncOk && !sync)
-        synchronise();
+    if (!StaticVar::syncOk && !codeTableDownload)
+        downloadCodeTables();
     refresh();
 }
 
@@ -123,38 +123,38 @@ void HomeClient::refresh()
     cashInfo->init();
 }
 
-void HomeClient::synchronise()
+void HomeClient::downloadCodeTables()
 {
     dayPanels->hide();
     syncNotice->showProgress(0);
-    delete sync; // the previous download may hang
+    delete codeTableDownload; // the previous download may hang
     // The download continues while the user is on another screen, until the logout.
-    sync = new SyncDBUtil;
-    sync->setParent(UserManager::sessionContext());
-    connect(sync, &SyncDBUtil::progress, syncNotice, &SyncNotice::showProgress);
+    codeTableDownload = new SyncDBUtil;
+    codeTableDownload->setParent(UserManager::sessionContext());
+    connect(codeTableDownload, &SyncDBUtil::progress, syncNotice, &SyncNotice::showProgress);
     // A new workstation has no code tables yet, and no screen works without them. Key presses are queued until they
     // arrive.
     if (codeRows<SysOption>().isEmpty()) {
         typeAheadPause = TypeAhead::pauseInput(this);
         menu->setEnabled(false);
-        connect(sync, &QObject::destroyed, this, [this] {
+        connect(codeTableDownload, &QObject::destroyed, this, [this] {
             typeAheadPause.reset();
             menu->setEnabled(true);
         });
     }
-    connect(sync, &SyncDBUtil::syncSuccess, this, &HomeClient::handleSyncSuccess);
-    connect(sync, &SyncDBUtil::syncFailed, syncNotice, &SyncNotice::showFailure);
-    connect(sync, &SyncDBUtil::syncSuccess, sync, &QObject::deleteLater);
-    connect(sync, &SyncDBUtil::syncFailed, sync, &QObject::deleteLater);
-    QTimer::singleShot(10'000, sync, [this] {
+    connect(codeTableDownload, &SyncDBUtil::syncSuccess, this, &HomeClient::handleCodeTablesDownloaded);
+    connect(codeTableDownload, &SyncDBUtil::syncFailed, syncNotice, &SyncNotice::showFailure);
+    connect(codeTableDownload, &SyncDBUtil::syncSuccess, codeTableDownload, &QObject::deleteLater);
+    connect(codeTableDownload, &SyncDBUtil::syncFailed, codeTableDownload, &QObject::deleteLater);
+    QTimer::singleShot(10'000, codeTableDownload, [this] {
         if (std::exchange(typeAheadPause, nullptr))
             TypeAhead::discardQueuedInput(); // otherwise the queued keys would press the button of the notice
         syncNotice->showDelay();
     });
-    sync->run();
+    codeTableDownload->run();
 }
 
-void HomeClient::handleSyncSuccess()
+void HomeClient::handleCodeTablesDownloaded()
 {
     StaticVar::syncOk = true;
     EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);

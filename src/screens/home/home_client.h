@@ -21,8 +21,8 @@ public:
     void handleNewBusinessDay() override { refresh(); }
 
 private:
-    void synchronise();
-    void handleSyncSuccess();
+    void downloadCodeTables();
+    void handleCodeTablesDownloaded();
 
     SyncNotice *syncNotice;
     MivoMenuBar *menu;
@@ -30,6 +30,6 @@ private:
     MainDataGrid *mainDataGrid;
     TwoChart *twoChart;
     CashInfo *cashInfo;
-    QPointer<SyncDBUtil> sync; // downloads the code tables; null if no download is running
+    QPointer<SyncDBUtil> codeTableDownload; // downloads the code tables; null if no download is running
     std::shared_ptr<void> typeAheadPause;
 };

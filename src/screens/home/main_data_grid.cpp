@@ -44,7 +44,7 @@ const struct
       computedColumn("rmtype_gridColumn_vy_today_no_arrive", 119, roomTypeText),
       {"rmno", "rmno_gridColumn_vy_today_no_arrive", 78},
       {"rmnum", "roomNum_gridColumn_vy_today_no_arrive", 64},
-      computedColumn("arrive_leave", 100, arrivalAndDeparture, "arr"),
+      computedColumn("arrive_leave", 100, stayPeriodText, "arr"),
       {"keepTime", "remain_datetime_vy_today_no_arrive", 85, GridColumn::Text, "JJ:NN"},
       {"realRate", "real_rate_gridColumn_vy_today_no_arrive", 88},
       computedColumn("rsv_type2_gridColumn_vy_today_no_arrive", 88, stayTypeText),
@@ -108,7 +108,7 @@ MainDataGrid::MainDataGrid()
     : stack(new QStackedWidget)
     , allListsButton(makeMenuEntry("home_all_lists", icon("list", Theme::Accent)))
     , lastDayTips(new LastDayTips)
-    , reload(301, [this] { init(); })
+    , periodicRefresh(301, [this] { init(); })
 {
     Row tabRow{noMargin};
     for (int i = 0; i < listCount; ++i) {
@@ -121,27 +121,28 @@ MainDataGrid::MainDataGrid()
             .identity = "accnt",
             .arrangeRows =
                 [this, i](const QVariantList &rows) {
-                    return filterRows(List(i), rows, Days::now(), lastDayTips->includesLastDay());
+                    return filterRows(DailyList(i), rows, DeskDates::current(), lastDayTips->includesLastDay());
                 },
         });
         if (i == DueToArrive)
             list->grid->setRowColour([](const QVariant &row, const QColor &plain) {
-                return isOverdue(row, Days::now()) ? Theme::colour(Theme::Overdue) : plain;
+                return isOverdue(row, DeskDates::current()) ? Theme::colour(Theme::Overdue) : plain;
             });
         connect(list->grid, &Grid::picked, this, [i](const QVariant &row) {
-            openStay(value(row, "accnt").toDouble(), i == DueToLeave ? OpenStay::InHouse : OpenStay::Any);
+            openStay(value(row, "accnt").toDouble(),
+                     i == DueToLeave ? StayScreenChoice::InHouse : StayScreenChoice::Any);
         });
         auto *tab = new CardButton("count");
         auto *count = buildTabContent(tab, lists[i].title, lists[i].icon);
         // A button group would let Tab reach only one of the buttons.
         connect(tab, &QPushButton::clicked, this, [this, i] {
-            const bool isListChanged = i != currentList;
+            const bool isListChanged = i != homeScreenList;
             showList(i);
             if (isListChanged)
                 init();
         });
-        connect(list, &ListView::filled, this, [this, i, count, list] {
-            count->setText(QString::number(countEntries(List(i), list->grid->rows())));
+        connect(list, &ListView::rowsChanged, this, [this, i, count, list] {
+            count->setText(QString::number(countEntries(DailyList(i), list->grid->rows())));
             updateLastDayTips();
         });
         tabRow->addWidget(tab, 1);
@@ -149,26 +150,26 @@ MainDataGrid::MainDataGrid()
         pages[i] = {tab, count, list};
     }
     connect(allListsButton, &QPushButton::clicked, this,
-            [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(currentList)); });
+            [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(homeScreenList)); });
     tabRow->addWidget(allListsButton);
 
-    connect(lastDayTips, &LastDayTips::changed, this, [this] { pages[DueToArrive].list->updateRows(); });
+    connect(lastDayTips, &LastDayTips::inclusionChanged, this, [this] { pages[DueToArrive].list->updateRows(); });
 
     Column{noMargin, tabRow, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
 }
 
 void MainDataGrid::opened()
 {
-    reload.start();
+    periodicRefresh.start();
     allListsButton->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER_INFO));
-    showList(currentList);
+    showList(homeScreenList);
 }
 
-void MainDataGrid::closed() { reload.stop(); }
+void MainDataGrid::closed() { periodicRefresh.stop(); }
 
 void MainDataGrid::showList(int list)
 {
-    currentList = List(list);
+    homeScreenList = DailyList(list);
     for (int i = 0; i < listCount; ++i)
         pages[i].tab->setChecked(i == list);
     stack->setCurrentIndex(list);
@@ -181,12 +182,12 @@ void MainDataGrid::showList(int list)
 
 void MainDataGrid::init()
 {
-    pages[currentList].list->reload();
+    pages[homeScreenList].list->reload();
     // The current list counts its own rows. The rows of the other lists may be hours old, so the server counts their
     // entries.
     const auto showCounts = [this](const QVariantMap &counts) {
         for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
-            if (i != currentList || !pages[i].list->isLoaded())
+            if (i != homeScreenList || !pages[i].list->isLoaded())
                 pages[i].count->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
     };
     FMasterFacadeService::statReserve1({}, {this, latestCounts(showCounts)});
@@ -194,7 +195,7 @@ void MainDataGrid::init()
 
 void MainDataGrid::updateLastDayTips()
 {
-    lastDayTips->showFor(currentList == DueToArrive
-                             ? filterRows(DueToArrive, pages[DueToArrive].list->rows(), Days::now())
-                             : QVariantList());
+    lastDayTips->updateFromArrivals(homeScreenList == DueToArrive
+                                        ? filterRows(DueToArrive, pages[DueToArrive].list->rows(), DeskDates::current())
+                                        : QVariantList());
 }

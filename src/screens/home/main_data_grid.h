@@ -39,6 +39,6 @@ private:
     QStackedWidget *stack;
     QPushButton *allListsButton;
     LastDayTips *lastDayTips;
-    PeriodicTask reload;
+    PeriodicTask periodicRefresh;
     StaleReplyFilter latestCounts;
 };

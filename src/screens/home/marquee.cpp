@@ -22,7 +22,7 @@ MarqueeClient::MarqueeClient()
     setStyleClass(this, "band");
     text->setAttribute(Qt::WA_TransparentForMouseEvents);
     animation->setLoopCount(-1);
-    connect(&NotificationUtil::getInstance(), &NotificationUtil::polled, this, &MarqueeClient::getMarqueeData);
+    connect(&NotificationUtil::getInstance(), &NotificationUtil::pollRequestSent, this, &MarqueeClient::getMarqueeData);
 }
 
 QVariantList MarqueeClient::activeAnnouncements(const QVariantList &rows, const QDateTime &now)

@@ -71,7 +71,7 @@ void MessagesClient::opened()
     refresh();
 }
 
-void MessagesClient::refresh() { MessageCentre::getInstance().refresh(); }
+void MessagesClient::refresh() { MessageCentre::getInstance().fetchMessages(); }
 
 void MessagesClient::showMessages()
 {
@@ -90,5 +90,5 @@ void MessagesClient::showMessages()
         messages->selectRow(0);
     doMessageBtn->setVisible(isPending);
     btnclear->setHidden(isPending);
-    incompleteWarning->setHidden(centre.isComplete());
+    incompleteWarning->setHidden(centre.isLastRefreshComplete());
 }

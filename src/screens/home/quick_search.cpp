@@ -41,30 +41,30 @@ std::optional<QColor> anonymousGuestColour()
 
 QuickSearch::QuickSearch()
     : dropDown(new DropDown(this))
-    , list(new Grid({{"rmno", "room_no", 78},
-                     {"name", "guest_name", 150, GridColumn::NameList},
-                     {.field = "arr",
-                      .title = "arr",
-                      .width = 84,
-                      .text = [](const auto &row) { return shortDateText(row, "arr"); }},
-                     {.field = "dep",
-                      .title = "dep",
-                      .width = 84,
-                      .text = [](const auto &row) { return shortDateText(row, "dep"); }},
-                     {"type", "status", 70}}))
+    , resultGrid(new Grid({{"rmno", "room_no", 78},
+                           {"name", "guest_name", 150, GridColumn::NameList},
+                           {.field = "arr",
+                            .title = "arr",
+                            .width = 84,
+                            .text = [](const auto &row) { return shortDateText(row, "arr"); }},
+                           {.field = "dep",
+                            .title = "dep",
+                            .width = 84,
+                            .text = [](const auto &row) { return shortDateText(row, "dep"); }},
+                           {"type", "status", 70}}))
 {
     setPlaceholder(this, "quick_search");
     allowsInputMethod = true;
     setClearButtonEnabled(true);
     addAction(icon("search"), LeadingPosition);
     setFixedWidth(Theme::size(150));
-    list->setIdentity("masterId");
-    list->setFocusPolicy(Qt::NoFocus);
-    list->setContextMenuPolicy(Qt::NoContextMenu);
-    list->setFixedWidth(Theme::size(492));
-    connect(list, &Grid::clicked, this, [this] { openResult(list->selectedItem()); });
+    resultGrid->setIdentity("masterId");
+    resultGrid->setFocusPolicy(Qt::NoFocus);
+    resultGrid->setContextMenuPolicy(Qt::NoContextMenu);
+    resultGrid->setFixedWidth(Theme::size(492));
+    connect(resultGrid, &Grid::clicked, this, [this] { openResult(resultGrid->selectedItem()); });
     connect(dropDown, &DropDown::cancelled, this, &QuickSearch::cancelSearch);
-    Column{noMargin, list}.attachTo(dropDown);
+    Column{noMargin, resultGrid}.attachTo(dropDown);
 
     searchDelay.setSingleShot(true);
     searchDelay.setInterval(300);
@@ -86,7 +86,7 @@ void QuickSearch::search()
     }));
     SystemFacadeService::findSearchCondition(
         text(), {this, latestSearch([this, searchText = text()](const std::optional<SmartDto> &answer) {
-                     resultsText = searchText;
+                     shownSearchText = searchText;
                      isSearchPending = !hasFocus(); // repeats the search when the user comes back to the field
                      const auto found = answer ? FrontDesk::mergeRoomSharers(answer->lm) : QVariantList();
                      showResults(found);
@@ -129,18 +129,18 @@ void QuickSearch::showResults(const QVariantList &found)
 {
     dropDown->close();
     // If the text has changed since the request, another search follows, so there is no hint yet.
-    if (found.isEmpty() && !text().isEmpty() && resultsText == text() && hasFocus())
+    if (found.isEmpty() && !text().isEmpty() && shownSearchText == text() && hasFocus())
         showFieldHint(this, Language::text("list_nothing_found"));
     if (found.isEmpty() || !hasFocus())
         return;
-    list->setRowColour([anonymousColour = anonymousGuestColour()](const QVariant &row, const QColor &plain) {
+    resultGrid->setRowColour([anonymousColour = anonymousGuestColour()](const QVariant &row, const QColor &plain) {
         return anonymousColour && value(row, "isSecret").toString() == u"T" ? *anonymousColour : plain;
     });
-    list->setRows(found);
-    list->selectRow(0);
+    resultGrid->setRows(found);
+    resultGrid->selectRow(0);
     const int lines = std::min<int>(maxRows, int(found.size()));
-    list->setFixedHeight(list->horizontalHeader()->sizeHint().height() +
-                         lines * list->verticalHeader()->defaultSectionSize() + 4);
+    resultGrid->setFixedHeight(resultGrid->horizontalHeader()->sizeHint().height() +
+                               lines * resultGrid->verticalHeader()->defaultSectionSize() + 4);
     dropDown->open();
 }
 
@@ -162,10 +162,10 @@ void QuickSearch::cancelSearch()
 
 void QuickSearch::moveSelection(int rows)
 {
-    const int count = list->model()->rowCount();
+    const int count = resultGrid->model()->rowCount();
     end(false);
     if (count)
-        list->selectRow((list->currentIndex().row() + rows + count) % count);
+        resultGrid->selectRow((resultGrid->currentIndex().row() + rows + count) % count);
 }
 
 void QuickSearch::keyPressEvent(QKeyEvent *event)
@@ -178,8 +178,8 @@ void QuickSearch::keyPressEvent(QKeyEvent *event)
         return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (dropDown->isOpen() && resultsText == text())
-            return openResult(list->selectedItem());
+        if (dropDown->isOpen() && shownSearchText == text())
+            return openResult(resultGrid->selectedItem());
         // Searches first, because the shown results belong to an earlier text.
         if (!text().isEmpty()) {
             typeAheadPause = TypeAhead::pauseInput(this, *event, TypeAhead::DiscardKeys);

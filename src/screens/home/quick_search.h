@@ -35,8 +35,8 @@ private:
     QTimer searchDelay; // starts the search when the user stops typing
     bool isSearchPending = false;
     StaleReplyFilter latestSearch;
-    QString resultsText; // the search text of the shown results
+    QString shownSearchText; // the search text of the shown results
     std::shared_ptr<void> typeAheadPause;
     DropDown *dropDown;
-    Grid *list;
+    Grid *resultGrid;
 };

@@ -122,9 +122,9 @@ private:
 
 TrayPanel::TrayPanel(QWidget *owner)
     : CalloutPanel("tray_manager_title", owner)
-    , cards(new QVBoxLayout)
+    , cardLayout(new QVBoxLayout)
     , emptyLabel(new QLabel)
-    , list(new QWidget)
+    , cardArea(new QWidget)
 {
     arrowStyle = "top";
     showTopCloseButton(true);
@@ -132,8 +132,8 @@ TrayPanel::TrayPanel(QWidget *owner)
     setStyleClass(emptyLabel, "muted");
     emptyLabel->setAlignment(Qt::AlignCenter);
 
-    Column{noMargin, emptyLabel, cards, stretch}.attachTo(list);
-    scrollArea = makeScrollArea(list);
+    Column{noMargin, emptyLabel, cardLayout, stretch}.attachTo(cardArea);
+    scrollArea = makeScrollArea(cardArea);
     scrollArea->setMinimumWidth(Theme::size(440)); // the buttons below need this width in some languages
 
     Row buttons{noMargin};
@@ -147,7 +147,7 @@ TrayPanel::TrayPanel(QWidget *owner)
         screenButtons.append({screen.screenKey, button});
     }
     Column{scrollArea, buttons}.attachTo(content());
-    connect(&TrayManager::getInstance(), &TrayManager::changed, this, [this] {
+    connect(&TrayManager::getInstance(), &TrayManager::itemsChanged, this, [this] {
         if (openFlag())
             showCards();
     });
@@ -163,16 +163,16 @@ void TrayPanel::opened()
 // Focuses the latest record, so that Enter opens it.
 void TrayPanel::setInitialFocus()
 {
-    if (cards->isEmpty())
+    if (cardLayout->isEmpty())
         CalloutPanel::setInitialFocus();
     else
-        cards->itemAt(0)->widget()->setFocus(Qt::PopupFocusReason);
+        cardLayout->itemAt(0)->widget()->setFocus(Qt::PopupFocusReason);
 }
 
 void TrayPanel::showCards()
 {
-    const bool hadFocus = list->isAncestorOf(focusWidget());
-    while (auto *item = cards->takeAt(0)) {
+    const bool hadFocus = cardArea->isAncestorOf(focusWidget());
+    while (auto *item = cardLayout->takeAt(0)) {
         item->widget()->hide();
         item->widget()->deleteLater();
         delete item;
@@ -184,14 +184,15 @@ void TrayPanel::showCards()
             close(false);
             TrayManager::openItem(item);
         });
-        cards->addWidget(card);
+        cardLayout->addWidget(card);
         card->show(); // a hidden card can't get the focus
     }
     emptyLabel->setVisible(items.isEmpty());
     constexpr int maxVisibleCards = 3;
-    int height = -cards->spacing();
-    for (int i = 0; i < std::min(maxVisibleCards, cards->count()); ++i)
-        height += cards->itemAt(i)->sizeHint().height() + cards->spacing(); // cards with Chinese names are higher
+    int height = -cardLayout->spacing();
+    for (int i = 0; i < std::min(maxVisibleCards, cardLayout->count()); ++i)
+        height +=
+            cardLayout->itemAt(i)->sizeHint().height() + cardLayout->spacing(); // cards with Chinese names are higher
     scrollArea->setFixedHeight(items.isEmpty() ? Theme::size(60) : height);
     if (hadFocus)
         setInitialFocus();

@@ -21,9 +21,9 @@ protected:
 private:
     void showCards();
 
-    QVBoxLayout *cards;
+    QVBoxLayout *cardLayout;
     QLabel *emptyLabel;
-    QWidget *list;
+    QWidget *cardArea;
     QScrollArea *scrollArea;
     QList<QPair<QString, QWidget *>> screenButtons; // screen names, with the buttons that open them
 };

@@ -59,9 +59,9 @@ TwoChart::TwoChart()
                            numberColumn("value2", "people_count"),
                            numberColumn("value3", "room_charge")}))
     , selDate(new DateField)
-    , reload(defaultInterval + 1, [this] {
+    , periodicRefresh(defaultInterval + 1, [this] {
         if (tab->selectedIndex() != Rates)
-            load();
+            scheduleChartRequest();
     })
 {
     detailView->setIdentity("rsvIndex");
@@ -84,8 +84,8 @@ TwoChart::TwoChart()
     Column{noMargin, body}.attachTo(this);
     body->hide();
 
-    loadTimer.setSingleShot(true);
-    connect(&loadTimer, &QTimer::timeout, this, [this] {
+    chartRequestTimer.setSingleShot(true);
+    connect(&chartRequestTimer, &QTimer::timeout, this, [this] {
         if (!openFlag())
             return;
         // The user isn't waiting for this, so failures are ignored. The next reload tries again.
@@ -98,10 +98,10 @@ TwoChart::TwoChart()
         if (UserManager::checkAuthAndAlert("rsv!map"))
             showView(tab->selectedIndex() == House ? Rooms : House);
     });
-    connect(selDate, &DateField::selectedDateChanged, this, &TwoChart::load);
+    connect(selDate, &DateField::selectedDateChanged, this, &TwoChart::scheduleChartRequest);
     connect(pie, &DrawPieGraph::selectionChanged, this, &TwoChart::getRoomTypes);
     connect(ratecodecategory, &DrawPieGraph::selectionChanged, this, &TwoChart::getRateTypes);
-    connect(Language::instance(), &Language::changed, this, &TwoChart::load);
+    connect(Language::instance(), &Language::textsChanged, this, &TwoChart::scheduleChartRequest);
 }
 
 void TwoChart::opened()
@@ -112,11 +112,11 @@ void TwoChart::opened()
     showView(optionValue("house", "list_or_pie").toInt() == 1 ? Rooms : House);
     bool isNumber = false;
     const int interval = int(optionValue("house", "rmmap_interval").toDouble(&isNumber));
-    reload.setInterval(std::max(0, isNumber ? interval : defaultInterval) + 1);
-    reload.start();
+    periodicRefresh.setInterval(std::max(0, isNumber ? interval : defaultInterval) + 1);
+    periodicRefresh.start();
 }
 
-void TwoChart::closed() { reload.stop(); }
+void TwoChart::closed() { periodicRefresh.stop(); }
 
 void TwoChart::init()
 {
@@ -140,19 +140,19 @@ void TwoChart::showView(View view)
     tab->setSelectedIndex(view);
     stack->setCurrentIndex(view);
     selDate->setVisible(view == House);
-    load();
+    scheduleChartRequest();
 }
 
-void TwoChart::load() { loadTimer.start(0); }
+void TwoChart::scheduleChartRequest() { chartRequestTimer.start(0); }
 
 void TwoChart::showBody() { body->show(); }
 
 void TwoChart::getHousePre()
 {
-    FRoomFacadeService::selectRoomIndex({}, {openContext(), latestRooms([this](const QVariantList &answer) {
-                                                 if (answer.size() < RoomChart::states().size())
+    FRoomFacadeService::selectRoomIndex({}, {contextWhileOpen(), latestRooms([this](const QVariantList &answer) {
+                                                 if (answer.size() < RoomChart::chartedStates().size())
                                                      return;
-                                                 rooms = answer;
+                                                 roomStatusCounts = answer;
                                                  drawRooms();
                                                  showBody();
                                              })});
@@ -163,10 +163,10 @@ void TwoChart::drawRooms()
 {
     QList<RoomChart::Bar> slices;
     QList<QColor> colours;
-    for (qsizetype i = 0; i < rooms.size() && i < RoomChart::states().size(); ++i) {
-        const auto &[name, state] = RoomChart::states()[i];
-        slices.append({Language::text(name), value(rooms[i], "rmno").toDouble()});
-        const auto stateColour = RoomBoard::colourOf(tileStyle, RoomBoard::State(state));
+    for (qsizetype i = 0; i < roomStatusCounts.size() && i < RoomChart::chartedStates().size(); ++i) {
+        const auto &[name, state] = RoomChart::chartedStates()[i];
+        slices.append({Language::text(name), value(roomStatusCounts[i], "rmno").toDouble()});
+        const auto stateColour = RoomBoard::stateColour(tileStyle, RoomBoard::RoomState(state));
         colours << QColor(stateColour.value_or(Theme::pieChartColours[i]));
     }
     pie->setSlices(slices, colours);
@@ -176,10 +176,11 @@ void TwoChart::getRoomTypes()
 {
     const IgnoreFailures background;
     FRoomFacadeService::selectRoomTypeIndex(
-        {}, pie->selectedSlice(), {openContext(), latestTypes([this](const QVariantList &rows) {
-                                       pand->setBars(typeChartTitle(pie, "home_rooms"),
-                                                     RoomChart::bars(rows, maxTypes, Language::text("other_lable")));
-                                   })});
+        {}, pie->selectedSlice(),
+        {contextWhileOpen(), latestTypes([this](const QVariantList &rows) {
+             pand->setBars(typeChartTitle(pie, "home_rooms"),
+                           RoomChart::createBars(rows, maxTypes, Language::text("other_lable")));
+         })});
 }
 
 void TwoChart::getRates()
@@ -189,9 +190,10 @@ void TwoChart::getRates()
         return category ? localizedValue(QVariant::fromValue(*category), "descript|descriptEn").toString() : code;
     };
     FRoomFacadeService::selectCodeRateCodeCategoryIndex(
-        {}, {openContext(), latestRates([this, name](const QVariantList &rows) {
+        {}, {contextWhileOpen(), latestRates([this, name](const QVariantList &rows) {
                  ratecodecategory->setSlices(
-                     RoomChart::slices(rows, maxCategories, name, Language::text("other_lable")), categoryColours());
+                     RoomChart::createSlices(rows, maxCategories, name, Language::text("other_lable")),
+                     categoryColours());
              })});
     getRateTypes();
 }
@@ -201,9 +203,9 @@ void TwoChart::getRateTypes()
     const IgnoreFailures background;
     FRoomFacadeService::selectCodeRateRmtypeIndex(
         {}, ratecodecategory->selectedSlice(),
-        {openContext(), latestRateTypes([this](const QVariantList &rows) {
+        {contextWhileOpen(), latestRateTypes([this](const QVariantList &rows) {
              ratecodepand->setBars(typeChartTitle(ratecodecategory, "home_rates"),
-                                   RoomChart::bars(rows, maxRateTypes, Language::text("other_lable")));
+                                   RoomChart::createBars(rows, maxRateTypes, Language::text("other_lable")));
          })});
 }
 
@@ -211,11 +213,11 @@ void TwoChart::getHouseStatus()
 {
     const auto day = selDate->selectedDate().date().toString(Qt::ISODate);
     FRoomFacadeService::findHouseStatus(
-        {}, day, {}, {openContext(), latestHouse([this](QList<HouseStatusDto> rows) {
+        {}, day, {}, {contextWhileOpen(), latestHouse([this](QList<HouseStatusDto> rows) {
                           std::ranges::stable_sort(rows, {},
                                                    [](const HouseStatusDto &line) { return line.rsvIndex.toDouble(); });
                           detailView->setRows(rows);
-                          reload.reset();
+                          periodicRefresh.reset();
                           showBody();
                       })});
 }

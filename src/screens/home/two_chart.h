@@ -31,7 +31,7 @@ private:
     enum View { Rooms, Rates, House };
 
     void showView(View view);
-    void load();
+    void scheduleChartRequest();
     void getHousePre();
     void getHouseStatus();
     void getRates();
@@ -48,10 +48,10 @@ private:
     Grid *detailView;
     DateField *selDate;
 
-    QVariantList rooms; // the number of rooms of each status
+    QVariantList roomStatusCounts; // the number of rooms of each status
     RoomStaClass tileStyle;
     std::optional<SysOption> roomStaClassLast;
     StaleReplyFilter latestRooms, latestTypes, latestRates, latestRateTypes, latestHouse;
-    QTimer loadTimer; // combines several changes of the selection into one request
-    PeriodicTask reload;
+    QTimer chartRequestTimer; // combines several changes of the selection into one request
+    PeriodicTask periodicRefresh;
 };

@@ -47,7 +47,7 @@ void EmergencyView::opened()
 
 void EmergencyView::closed()
 {
-    archive = ZipFile();
+    listArchive = ZipFile();
     exportList->setRows(QVariantList());
 }
 
@@ -63,9 +63,9 @@ void EmergencyView::showDatabase()
                     : file.exists() ? BasicLanguage::text("system_last_sync") +
                                           DateUtils::format(file.lastModified(), "YYYY-MM-DD JJ:NN:SS")
                                     : BasicLanguage::text("action_opened_but_not_data"));
-    archive = isOn ? EmergencyPlanUtil::decryptoFile(path) : ZipFile();
+    listArchive = isOn ? EmergencyPlanUtil::decryptoFile(path) : ZipFile();
     QVariantList rows;
-    for (const auto &entry : archive.names())
+    for (const auto &entry : listArchive.names())
         rows << QVariantMap{{"entry", entry}, {"name", EmergencyPlanUtil::listTitle(entry)}};
     exportList->setRows(rows);
     exportList->setEnabled(!rows.isEmpty());
@@ -90,7 +90,7 @@ void EmergencyView::saveSelectedList()
     connect(dialog, &QFileDialog::fileSelected, this, [this, entry = value(row, "entry").toString()](QString path) {
         if (!path.endsWith(u".csv"))
             path += ".csv";
-        const auto content = archive.content(entry);
+        const auto content = listArchive.content(entry);
         QSaveFile file(path);
         if (content && file.open(QFile::WriteOnly) && file.write(*content) == content->size() && file.commit())
             QDesktopServices::openUrl(QUrl::fromLocalFile(path));

@@ -23,7 +23,7 @@ private:
     void saveSelectedList();
 
     QString hotel;
-    ZipFile archive;
+    ZipFile listArchive;
     QLabel *title, *status;
     ButtonBar *databaseButtons;
     Grid *exportList;

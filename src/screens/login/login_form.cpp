@@ -68,10 +68,10 @@ LoginForm::LoginForm()
         connect(button, &QPushButton::clicked, this, [this, option] { Q_EMIT pageRequested(option); });
         return button;
     };
-    switchHotel = createPageLink("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
-    registerHotel = createPageLink("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
-    switchLine = createPageLink("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
-    emergency = createPageLink("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
+    switchHotelButton = createPageLink("basic:switch_hotel", StaticConst::SWITCH_HOTEL_OPTION);
+    registerHotelButton = createPageLink("basic:register_hotel", StaticConst::REGIST_HOTEL_OPTION);
+    switchLineButton = createPageLink("basic:urlLine", StaticConst::SWITCH_LINE_OPTION);
+    emergencyButton = createPageLink("basic:emergency_treatment", StaticConst::FORGET_PWD_OPTION);
 
     hotelName->setFont(Theme::font(Theme::Title, true));
     hotelName->setWordWrap(true);
@@ -92,18 +92,18 @@ LoginForm::LoginForm()
         connect(field, &QLineEdit::textEdited, this, [this] {
             if (std::exchange(pendingLogin, {})) {
                 message->clear();
-                reportToPhone("-1"); // a login by phone is cancelled, too
+                sendLoginResultToPhone("-1"); // a login by phone is cancelled, too
             }
-            showButtons();
+            updateLoginButtons();
         });
-    connect(cashier, &QComboBox::activated, this, [this] { isShiftFixed = true; });
-    shiftPresetTimer.setObjectName("shiftClock");
-    shiftPresetTimer.setInterval(5000);
-    connect(&shiftPresetTimer, &QTimer::timeout, this, [this] {
-        if (!isShiftFixed && !pendingLogin && !busyToken && !cashier->view()->isVisible())
-            presetShift();
+    connect(cashier, &QComboBox::activated, this, [this] { isShiftChosen = true; });
+    selectShiftByTimeTimer.setObjectName("shiftClock");
+    selectShiftByTimeTimer.setInterval(5000);
+    connect(&selectShiftByTimeTimer, &QTimer::timeout, this, [this] {
+        if (!isShiftChosen && !pendingLogin && !busyToken && !cashier->view()->isVisible())
+            selectShiftByTime();
     });
-    connect(&UpdateChain::getInstance(), &UpdateChain::changed, this, &LoginForm::continueLogin);
+    connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::continueLogin);
 
     const auto captionedField = [](const char *caption, QWidget *editor) {
         Column column{noMargin, caption, editor};
@@ -113,7 +113,7 @@ LoginForm::LoginForm()
     tabBtn->setAutoRaise(true);
     tabBtn->setFocusPolicy(Qt::NoFocus);
     connect(tabBtn, &QToolButton::clicked, this, [this] { showLoginMethod(!passwordFields->isHidden()); });
-    connect(qrCode, &QrPane::failed, this, [this] {
+    connect(qrCode, &QrPane::codeRequestFailed, this, [this] {
         showLoginMethod(false);
         message->setText(Language::text("get_qrCode_error"));
     });
@@ -122,9 +122,9 @@ LoginForm::LoginForm()
     Column{noMargin, captionedField("basic:username", userCode), captionedField("basic:password", password),
            captionedField("basic:cashier", cashier)}
         .attachTo(passwordFields);
-    Row hotelLinks{noMargin, switchHotel, registerHotel, switchLine, stretch};
+    Row hotelLinks{noMargin, switchHotelButton, registerHotelButton, switchLineButton, stretch};
     hotelLinks->setSpacing(Theme::size(2 * Theme::Gap));
-    Column linkRows{noMargin, hotelLinks, Row{noMargin, emergency, stretch}};
+    Column linkRows{noMargin, hotelLinks, Row{noMargin, emergencyButton, stretch}};
     linkRows->setSpacing(0);
     Column{noMargin,
            Row{{hotelName, 1}, createLanguagePicker(), tabBtn},
@@ -145,7 +145,7 @@ LoginForm::LoginForm()
             cashier->addItem(value(entry, "label").toString(), value(entry, "code").toInt());
         cashier->setCurrentIndex(shift);
     });
-    showButtons();
+    updateLoginButtons();
 }
 
 void LoginForm::opened()
@@ -160,16 +160,16 @@ void LoginForm::opened()
         hotel = currentHotel();
     }
     showHotel();
-    switchLine->setVisible(hotel && !hotel->url.isEmpty());
-    emergency->setVisible(hotel.has_value());
+    switchLineButton->setVisible(hotel && !hotel->url.isEmpty());
+    emergencyButton->setVisible(hotel.has_value());
     qrCode->discardCode();
     showLoginMethod(false);
-    tabBtn->setVisible(switchLine->isVisibleTo(this));
+    tabBtn->setVisible(switchLineButton->isVisibleTo(this));
     if (hotel)
         SyncDBUtil::selectHotel(hotel->code);
-    isShiftFixed = false;
-    presetShift();
-    shiftPresetTimer.start();
+    isShiftChosen = false;
+    selectShiftByTime();
+    selectShiftByTimeTimer.start();
     password->setText(autoLogin.isAuto ? autoLogin.password : QString());
     userCode->setFocus();
     userCode->selectAll();
@@ -178,14 +178,14 @@ void LoginForm::opened()
 
 void LoginForm::closed()
 {
-    shiftPresetTimer.stop();
+    selectShiftByTimeTimer.stop();
     busyToken.reset();
     pendingLogin.reset();
     scannedCode.reset();
-    qrCode->stop();
+    qrCode->stopPolling();
     message->clear();
     password->clear();
-    showButtons();
+    updateLoginButtons();
 }
 
 void LoginForm::showHotel()
@@ -194,12 +194,12 @@ void LoginForm::showHotel()
     hotelName->setText(hotel ? hotel->descript : BasicLanguage::text(canSwitch ? "switch_hotel" : "register_first"));
 }
 
-void LoginForm::presetShift()
+void LoginForm::selectShiftByTime()
 {
     const auto shiftCode = LoginManager::getInstance().isAuto ? LoginManager::getInstance().cashierCode : -1;
     if (const int shift = cashier->findData(shiftCode); shift >= 0) {
         cashier->setCurrentIndex(shift);
-        isShiftFixed = true;
+        isShiftChosen = true;
         return;
     }
     // The hotel's own shift times are known if a user has logged in here before.
@@ -235,11 +235,11 @@ void LoginForm::testServerLines(bool hotelPrior)
 {
     hasServerLine = false;
     ServerUrlUtil::getFastSpeedUrl(hotel->url, hotelPrior,
-                                   {openContext(), [this](const QString &address, double speed) {
+                                   {contextWhileOpen(), [this](const QString &address, double speed) {
                                         setServerItem(hotel->code, ServerUrlUtil::normalizeAddress(address), speed);
-                                        if (triedOtherLine && speed < LoadConfig::defaultMinSpeed) {
+                                        if (hasTriedOtherServerLine && speed < LoadConfig::defaultMinSpeed) {
                                             pendingLogin.reset();
-                                            resetForm(lastFailure);
+                                            endLoginAttempt(lastFailure);
                                         }
                                         setServerLine(address);
                                     }});
@@ -253,8 +253,8 @@ void LoginForm::setServerLine(const QString &address)
     auto &updates = UpdateChain::getInstance();
     auto hotelWithLine = *hotel;
     hotelWithLine.url = line;
-    if (hotelWithLine != updateCheckedFor) {
-        updateCheckedFor = hotelWithLine;
+    if (hotelWithLine != hotelOfLastUpdateCheck) {
+        hotelOfLastUpdateCheck = hotelWithLine;
         updates.setServer(line);
         updates.checkVersion(true);
     } else {
@@ -272,7 +272,7 @@ void LoginForm::doLoginClick(bool training)
     message->clear();
     if (!validateInput())
         return;
-    triedOtherLine = false;
+    hasTriedOtherServerLine = false;
     lastFailure.clear();
     offersUpdateAgain = true;
     pendingLogin = training;
@@ -309,17 +309,17 @@ void LoginForm::continueLogin()
         QTimer::singleShot(0, &updates, &UpdateChain::checkRequiredUpdates);
     } else if (hasServerLine && updates.isUpdateRequired() && isIdle) {
         pendingLogin.reset();
-        resetForm(BasicLanguage::text("update_owed"));
+        endLoginAttempt(BasicLanguage::text("update_owed"));
     } else if (hasServerLine && updates.mayLogIn()) {
         startLogin(*std::exchange(pendingLogin, {}));
     } else {
-        const char *reason = !hasServerLine && triedOtherLine                      ? "login_try_other_line"
+        const char *reason = !hasServerLine && hasTriedOtherServerLine             ? "login_try_other_line"
                              : !hasServerLine                                      ? "basic:check_server_url"
                              : updates.isUpdateRequired() && !updates.isChecking() ? "basic:update_owed"
                              : updates.step() == UpdateChain::Installer            ? "basic:check_version"
                                                                                    : "basic:check_resource";
         message->setText(lastFailure + Language::text(reason));
-        showButtons();
+        updateLoginButtons();
     }
 }
 
@@ -335,17 +335,17 @@ void LoginForm::startLogin(bool training)
     ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), training);
     AppUrl::fetchGroupUrl();
     busyToken = Service::blockWindow();
-    showButtons();
+    updateLoginButtons();
     LoginUtil::startLogin({userCode->text().toUpper(), password->text(), hotel->code, scannedCode ? "1" : "0"},
-                          {this, [this](const UserDto &) { openShift(); }},
+                          {this, [this](const UserDto &) { openCashierShift(); }},
                           {this, [this](const LoginUtil::Failure &failure) { handleFailure(failure); }});
 }
 
 void LoginForm::handleFailure(const LoginUtil::Failure &failure)
 {
     const bool hasOthers = hotel->url.contains(u',');
-    if (!failure.isConnectionLost || !hasOthers || scannedCode || std::exchange(triedOtherLine, true)) {
-        resetForm(failure.text);
+    if (!failure.isConnectionLost || !hasOthers || scannedCode || std::exchange(hasTriedOtherServerLine, true)) {
+        endLoginAttempt(failure.text);
         return;
     }
     busyToken.reset();
@@ -355,7 +355,7 @@ void LoginForm::handleFailure(const LoginUtil::Failure &failure)
     continueLogin();
 }
 
-void LoginForm::openShift()
+void LoginForm::openCashierShift()
 {
     AccountCashier shift;
     shift.cashier = cashier->currentData().toInt();
@@ -364,7 +364,7 @@ void LoginForm::openShift()
     const auto rejectLogin = [this](const QString &text) {
         WorkStationStatusFacadeService::exitWorkStation();
         UserManager::clearUserManager();
-        resetForm(text);
+        endLoginAttempt(text);
     };
     const Callback<QString> handleReply{this, [this, rejectLogin, number = shift.cashier](const QString &reply) {
                                             // The server replies with a text. Its language may differ from the
@@ -396,26 +396,26 @@ void LoginForm::finishLogin()
         AsyncMessageFacadeService::updateAsyncMessageForCompress({});
     }
     LogUtil::clean();
-    reportToPhone("0");
-    resetForm();
+    sendLoginResultToPhone("0");
+    endLoginAttempt();
     EventLocator::dispatchEvent(EventTypes::SWITCH_WINDOW, StaticConst::LOGIN);
 }
 
-void LoginForm::resetForm(const QString &text)
+void LoginForm::endLoginAttempt(const QString &text)
 {
-    reportToPhone("-1");
+    sendLoginResultToPhone("-1");
     showLoginMethod(false);
     LoginManager::getInstance().disableAutoLogin();
     if (!text.isEmpty())
         TypeAhead::discardQueuedInput(); // otherwise the queued keys would end up in the user name
     busyToken.reset();
-    showButtons();
+    updateLoginButtons();
     message->setText(text);
     userCode->setFocus();
     userCode->selectAll();
 }
 
-void LoginForm::showButtons()
+void LoginForm::updateLoginButtons()
 {
     const auto isLoginRunning = [this](bool training) {
         return pendingLogin ? *pendingLogin == training : busyToken && LoadConfig::isTrain == training;
@@ -443,7 +443,7 @@ void LoginForm::showLoginMethod(bool byPhone)
         message->clear();
         qrCode->getQRCodeImage();
     } else {
-        qrCode->stop();
+        qrCode->stopPolling();
     }
 }
 
@@ -469,7 +469,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             qrCode->showResult(Language::text("qr_code_refresh"));
         if (QrCode::continuesPolling(step))
             return qrCode->scheduleStatusCheck();
-        const UserActionScope phone(UserAction::last()); // the user has confirmed on the phone
+        const UserActionScope phone(UserAction::latest()); // the user has confirmed on the phone
         if (step == NoUser) {
             showLoginMethod(false);
             message->setText(Language::text("qr_no_user"));
@@ -491,12 +491,12 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
         message->setText(Language::text("qr_login_again"));
         qrCode->scheduleStatusCheck(QrCode::pollIntervalAfterFault);
     };
-    VyFansMainFacadeService::getLoginStatus(serverHotelCode(hotel->code), code.qrcodeId, {openContext(), handleStatus},
-                                            {openContext(), handleFault});
+    VyFansMainFacadeService::getLoginStatus(serverHotelCode(hotel->code), code.qrcodeId,
+                                            {contextWhileOpen(), handleStatus}, {contextWhileOpen(), handleFault});
 }
 
 // If the user logs in with a phone, tells the phone whether the login has succeeded ("0") or not ("-1").
-void LoginForm::reportToPhone(const char *outcome)
+void LoginForm::sendLoginResultToPhone(const char *outcome)
 {
     const auto status = std::exchange(scannedCode, {});
     if (!status || status->code.isEmpty() || status->qrcodeId.isEmpty())

@@ -29,7 +29,7 @@ public:
 
 private:
     void showHotel();
-    void presetShift();
+    void selectShiftByTime();
     void selectServerLine();
     void testServerLines(bool hotelPrior);
     void setServerLine(const QString &address);
@@ -37,24 +37,24 @@ private:
     bool validateInput();
     void continueLogin();
     void startLogin(bool training);
-    void openShift();
+    void openCashierShift();
     void finishLogin();
     void handleFailure(const LoginUtil::Failure &failure);
-    void resetForm(const QString &message = {});
-    void showButtons();
+    void endLoginAttempt(const QString &message = {});
+    void updateLoginButtons();
 
     void showLoginMethod(bool byPhone);
     void fetchScanStatus(const QRCodeRSDto &code);
-    void reportToPhone(const char *outcome);
+    void sendLoginResultToPhone(const char *outcome);
 
     std::optional<RegisterHotel> hotel;
-    RegisterHotel updateCheckedFor;     // hotel and server line of the last check for updates
-    bool hasServerLine = false;         // false while the lines are being tested
-    bool triedOtherLine = false;        // after a failure, another server line is tried for the current login
-    std::optional<bool> pendingLogin{}; // set while a login waits, e.g. for an update; true for the training database
-    bool offersUpdateAgain = false;     // offers a declined update once more before rejecting the login
-    bool isShiftFixed = false; // the user or the command line has selected the shift, so it no longer follows the time
-    QTimer shiftPresetTimer{this}; // selects the shift by the time of day until isShiftFixed is set
+    RegisterHotel hotelOfLastUpdateCheck; // hotel and server line of the last check for updates
+    bool hasServerLine = false;           // false while the lines are being tested
+    bool hasTriedOtherServerLine = false; // after a failure, another server line is tried for the current login
+    std::optional<bool> pendingLogin{};   // set while a login waits, e.g. for an update; true for the training database
+    bool offersUpdateAgain = false;       // offers a declined update once more before rejecting the login
+    bool isShiftChosen = false; // the user or the command line has selected the shift, so it no longer follows the time
+    QTimer selectShiftByTimeTimer{this}; // selects the shift by the time of day until isShiftChosen is set
     QString lastFailure;
     std::optional<QRCodeRSDto> scannedCode; // the QR code with which the user logs in instead of a password
     BusyToken busyToken;
@@ -64,7 +64,7 @@ private:
     QLineEdit *userCode, *password;
     QComboBox *cashier;
     QPushButton *loginButton, *trainingButton;
-    QPushButton *switchHotel, *registerHotel, *switchLine, *emergency;
+    QPushButton *switchHotelButton, *registerHotelButton, *switchLineButton, *emergencyButton;
     QWidget *passwordFields;
     QToolButton *tabBtn;
     QrPane *qrCode;

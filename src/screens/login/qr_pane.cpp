@@ -33,15 +33,15 @@ QrPane::QrPane(FetchCode fetch, std::optional<int> seconds, SharedCode cached)
         if (fetchStatus && *this->cachedCode)
             fetchStatus(**this->cachedCode);
     });
-    showPart(progressBar);
+    showOnly(progressBar);
 }
 
 void QrPane::getQRCodeImage()
 {
-    stop();
+    stopPolling();
     if (*cachedCode && QrCode::isCodeValid(**cachedCode, lifetimeSeconds))
         return showCode();
-    showPart(progressBar);
+    showOnly(progressBar);
     const auto handleCode = [this](const QRCodeRSDto &code) {
         *cachedCode = code;
         (*cachedCode)->createDatetime = DateUtils::serverTime();
@@ -50,7 +50,7 @@ void QrPane::getQRCodeImage()
     fetch({requestOwner.get(), handleCode}, {requestOwner.get(), [this](const Fault &) { showFailure(); }});
 }
 
-void QrPane::stop()
+void QrPane::stopPolling()
 {
     requestOwner = std::make_unique<QObject>();
     statusCheckTimer.stop();
@@ -60,10 +60,10 @@ void QrPane::showResult(const QString &text, bool offerNewCode)
 {
     resLabel->setText(text);
     resultImg->setVisible(offerNewCode);
-    showPart(result);
+    showOnly(result);
 }
 
-void QrPane::showPart(QWidget *part)
+void QrPane::showOnly(QWidget *part)
 {
     for (auto *widget : std::initializer_list<QWidget *>{qrCodeImage, progressBar, result})
         widget->setVisible(widget == part);
@@ -79,7 +79,7 @@ void QrPane::showCode()
     qrCodeImage->setAlignment(Qt::AlignCenter);
     qrCodeImage->setPixmap(factor > 1 ? picture.scaled(picture.size() * factor)
                                       : picture.scaled(size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
-    showPart(qrCodeImage);
+    showOnly(qrCodeImage);
     Q_EMIT codeShown(**cachedCode);
     if (fetchStatus)
         scheduleStatusCheck();
@@ -89,5 +89,5 @@ void QrPane::showFailure()
 {
     discardCode();
     showResult(Language::text("service_error"));
-    Q_EMIT failed();
+    Q_EMIT codeRequestFailed();
 }

@@ -30,7 +30,7 @@ public:
     void scheduleStatusCheck(std::chrono::milliseconds after = QrCode::pollInterval) { statusCheckTimer.start(after); }
 
     void getQRCodeImage();
-    void stop();
+    void stopPolling();
     void discardCode() { cachedCode->reset(); }
     // The next call of getQRCodeImage() fetches a new code. The current one is still polled.
     void expireCode()
@@ -43,10 +43,10 @@ public:
 
 Q_SIGNALS:
     void codeShown(const QRCodeRSDto &code);
-    void failed();
+    void codeRequestFailed();
 
 private:
-    void showPart(QWidget *part);
+    void showOnly(QWidget *part);
     void showCode();
     void showFailure();
 

@@ -27,7 +27,7 @@ RegisterView::RegisterView()
     const auto checkCode = [](const QVariant &input) -> QString {
         if (input.toString().isEmpty())
             return "basic:serial_required";
-        return Registration::parseCode(input.toString()) ? "" : "basic:invalid_serial";
+        return Registration::parseRegistrationCode(input.toString()) ? "" : "basic:invalid_serial";
     };
     const auto checkAddress = [](const QVariant &input) -> QString {
         if (input.toString().isEmpty())
@@ -83,7 +83,7 @@ void RegisterView::regBtnOK()
 {
     auto *fields = forms->currentIndex() == 0 ? serialFields : manualFields;
     const auto saveInput = [=, this] {
-        saveHotel(fields == serialFields ? *Registration::parseCode(serialFields->text("serial"))
+        saveHotel(fields == serialFields ? *Registration::parseRegistrationCode(serialFields->text("serial"))
                                          : QStringList{manualFields->text("code"), manualFields->text("name"), "", "",
                                                        ServerUrlUtil::normalizeAddresses(manualFields->text("url"))});
     };
@@ -99,8 +99,8 @@ void RegisterView::fetchServerLines()
         return;
     GlobalPlatformUtil::getServerUrl(
         GlobalPlatformUtil::webAppCode, code,
-        {openContext(), [this, code](const QVariantList &answer) {
-             const auto lines = Registration::parseLines(answer);
+        {contextWhileOpen(), [this, code](const QVariantList &answer) {
+             const auto lines = Registration::parseServerLines(answer);
              if (lines.addresses.isEmpty() || manualFields->text("code") != code)
                  return;
              const auto name = manualFields->text("name");

@@ -45,7 +45,7 @@ public:
         Column{Row{stretch, code, stretch}, hint}.attachTo(content());
     }
     void opened() override { code->getQRCodeImage(); }
-    void closed() override { code->stop(); }
+    void closed() override { code->stopPolling(); }
 
 private:
     QrPane *code;
@@ -97,16 +97,16 @@ VyFansMain::VyFansMain(QWidget *owner)
 
 LinkWxVerifyView::LinkWxVerifyView()
     : AbstractWnd("binding_wechart_accnt")
-    , code(new QrPane([](const auto &code,
-                         const auto &failure) { generateLinkQRCode({}, UserManager::getUserCode(), code, failure); },
-                      {}, cachedQrCodes().link))
+    , qrPane(new QrPane([](const auto &code,
+                           const auto &failure) { generateLinkQRCode({}, UserManager::getUserCode(), code, failure); },
+                        {}, cachedQrCodes().link))
     , promptMsg(new QLabel)
 {
     showTopCloseButton(true);
     promptMsg->setWordWrap(true);
-    Column{Row{stretch, code, stretch}, promptMsg, "scan_by_wechart"}.attachTo(content());
+    Column{Row{stretch, qrPane, stretch}, promptMsg, "scan_by_wechart"}.attachTo(content());
     const auto hasText = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
-    connect(code, &QrPane::codeShown, this, [this, hasText](const QRCodeRSDto &qrCode) {
+    connect(qrPane, &QrPane::codeShown, this, [this, hasText](const QRCodeRSDto &qrCode) {
         if (hasText(qrCode.title))
             setTitleText(qrCode.title.size() > 18 ? qrCode.title.first(18) + "..." : qrCode.title);
         promptMsg->setText(qrCode.promptMsg);
@@ -116,32 +116,32 @@ LinkWxVerifyView::LinkWxVerifyView()
         using enum QrCode::LinkStep;
         const auto step = QrCode::linkStep(status);
         if (step == Wait)
-            return code->scheduleStatusCheck();
+            return qrPane->scheduleStatusCheck();
         if (step == NoReply)
             return;
-        code->discardCode();
+        qrPane->discardCode();
         if (step == Linked)
             StaticVar::wxHasLink = true;
         if (step == Linked || step == Unlinked)
             return close(false);
         promptMsg->hide();
-        code->showResult(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));
+        qrPane->showResult(Language::text(step == Expired ? "qr_code_refresh" : "scan_error"));
     };
-    code->fetchStatus = [this, handleStatus](const QRCodeRSDto &qrCode) {
-        getLinkStatus({}, QString::number(qrCode.sceneId), {openContext(), handleStatus},
-                      {openContext(), [this](const Fault &) {
-                           code->discardCode();
+    qrPane->fetchStatus = [this, handleStatus](const QRCodeRSDto &qrCode) {
+        getLinkStatus({}, QString::number(qrCode.sceneId), {contextWhileOpen(), handleStatus},
+                      {contextWhileOpen(), [this](const Fault &) {
+                           qrPane->discardCode();
                            promptMsg->hide();
-                           code->showResult(Language::text("service_error"));
+                           qrPane->showResult(Language::text("service_error"));
                        }});
     };
 }
 
-void LinkWxVerifyView::opened() { code->getQRCodeImage(); }
+void LinkWxVerifyView::opened() { qrPane->getQRCodeImage(); }
 
 void LinkWxVerifyView::closed()
 {
-    code->stop();
+    qrPane->stopPolling();
     const IgnoreFailures background;
     updateVyFansPopAfter({}, UserManager::getUserCode());
 }

@@ -27,6 +27,6 @@ public:
     static void checkPopFirst();
 
 private:
-    QrPane *code;
+    QrPane *qrPane;
     QLabel *promptMsg;
 };

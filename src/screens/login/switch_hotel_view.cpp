@@ -82,7 +82,7 @@ void SwitchHotelView::removeHotel()
     const auto hotel = toRecord<RegisterHotel>(hotelList->selectedItem());
     if (hotel.code.isEmpty())
         return;
-    TheAlert::confirm(hotel.descript + u'\n' + Language::text("yes_want_delete"), {openContext(), [this, hotel] {
+    TheAlert::confirm(hotel.descript + u'\n' + Language::text("yes_want_delete"), {contextWhileOpen(), [this, hotel] {
                                                                                        Registration::removeHotel(hotel);
                                                                                        showHotels();
                                                                                        selectCurrent();

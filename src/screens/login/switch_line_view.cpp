@@ -52,7 +52,7 @@ void SwitchLineView::testSpeed()
         return;
     setCursor(Qt::BusyCursor);
     ServerUrlUtil::getUrlSpeed(hotel->url,
-                               {openContext(), [this](const QList<server_url> &testedLines) {
+                               {contextWhileOpen(), [this](const QList<server_url> &testedLines) {
                                     unsetCursor();
                                     const auto names = ServerUrlUtil::lineNames(*hotel);
                                     QVariantList rows;

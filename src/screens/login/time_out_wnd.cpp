@@ -108,8 +108,8 @@ void TimeOutWnd::closed() { delete screenCover; }
 
 void TimeOutWnd::opened()
 {
-    new OtherWindowsCloser(window(), openContext());
-    session.reset();
+    new OtherWindowsCloser(window(), contextWhileOpen());
+    sessionLock.reset();
     user->setText(LanguageUtil::localizedName(UserManager::getUserName(), UserManager::getUserNameEn()));
     setStyleClass(message, "");
     message->setText(Language::text("input_open_password"));
@@ -118,7 +118,7 @@ void TimeOutWnd::opened()
     okButton->show();
     password->setFocus();
     // Closes this window if the login ends.
-    connect(UserManager::sessionContext(), &QObject::destroyed, openContext(), [this] { close(false); });
+    connect(UserManager::sessionContext(), &QObject::destroyed, contextWhileOpen(), [this] { close(false); });
 }
 
 // Sends typed characters to the password field, even if another widget has the focus.
@@ -141,7 +141,8 @@ void TimeOutWnd::unlock()
     // Selects the text, so that typing replaces it for the next attempt.
     password->setFocus();
     password->selectAll();
-    session.unlock(password->text(), {openContext(), [this](SessionLock::Result result) { handleResult(result); }});
+    sessionLock.unlock(password->text(),
+                       {contextWhileOpen(), [this](SessionLock::Result result) { handleResult(result); }});
 }
 
 void TimeOutWnd::handleResult(SessionLock::Result result)
@@ -155,7 +156,7 @@ void TimeOutWnd::handleResult(SessionLock::Result result)
         return;
     }
     const auto text = [](const char *key) { return Language::text(key); };
-    const int triesLeft = session.triesLeft();
+    const int triesLeft = sessionLock.triesLeft();
     setStyleClass(message, "error");
     message->setText(result == SessionLock::RenewalFailed       ? text("dialogue_recover_fault")
                      : result == SessionLock::ServerUnreachable ? text("communication_error")

@@ -31,7 +31,7 @@ private:
     void unlock();
     void handleResult(SessionLock::Result result);
 
-    SessionLock session;
+    SessionLock sessionLock;
     QPointer<QFrame> screenCover;
     QLabel *user, *message;
     QLineEdit *password;

@@ -47,9 +47,9 @@ UpdateView::UpdateView()
         if (!secondsLeft)
             accept->click();
     });
-    connect(accept, &QPushButton::clicked, &updates, &UpdateChain::accept);
+    connect(accept, &QPushButton::clicked, &updates, &UpdateChain::acceptUpdate);
     connect(decline, &QPushButton::clicked, &updates, &UpdateChain::decline);
-    connect(&updates, &UpdateChain::changed, this, &UpdateView::showUpdateState);
+    connect(&updates, &UpdateChain::progressChanged, this, &UpdateView::showUpdateState);
     followLanguage(this, [this] { showUpdateState(); });
 }
 
@@ -80,12 +80,13 @@ void UpdateView::showUpdateState()
         const auto &version = VersionUtil::getInstance();
         message += QStringLiteral(": %1 → %2\n%3").arg(MIVO_VERSION, version.latestVersionNumber, version.description);
     } else if (phase == UpdateChain::Downloading && updates.step() != UpdateChain::HotelTexts) {
-        message = basicText("downloading") + QStringLiteral(" %1% ").arg(updates.percent()) + updates.file();
+        message = basicText("downloading") + QStringLiteral(" %1% ").arg(updates.progressPercent()) +
+                  updates.currentFileName();
     }
     text->setText(message.trimmed());
     bar->setVisible(!needsAnswer);
     bar->setRange(0, phase == UpdateChain::Downloading && updates.step() != UpdateChain::HotelTexts ? 100 : 0);
-    bar->setValue(updates.percent());
+    bar->setValue(updates.progressPercent());
     accept->setVisible(needsAnswer);
     decline->setVisible(phase == UpdateChain::Offered);
 

@@ -96,7 +96,7 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
           .question = "sure_delete",
           .call = [](const QVariant &file, const CompletionHandler &done) { remove(file, done); }}},
         "download");
-    QObject::connect(fileList, &ListView::filled, filesWindow, [=, lastCount = -1]() mutable {
+    QObject::connect(fileList, &ListView::rowsChanged, filesWindow, [=, lastCount = -1]() mutable {
         const int count = int(fileList->rows().size()), previousCount = std::exchange(lastCount, count);
         if (previousCount >= 0 && previousCount != count)
             countChanged(count);

@@ -15,7 +15,7 @@ namespace {
 
 QString profileKindText(const QVariant &company)
 {
-    const auto kinds = Language::list("cc_den_2243_arr");
+    const auto kinds = Language::listItems("cc_den_2243_arr");
     for (const auto &kind : kinds)
         if (value(kind, "code") == value(company, "sys_cat"))
             return localizedValue(kind, "descript|descriptEn").toString();
@@ -76,7 +76,7 @@ CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isSo
 
 CompanyInput::~CompanyInput() { delete companyDetails; }
 
-QVariant CompanyInput::company() const
+QVariant CompanyInput::selectedCompany() const
 {
     const auto selectedCompany = selectedItem();
     return selectedCompany.isValid() || !(value() > 0) ? selectedCompany : QVariantMap{{"id", value()}};
@@ -126,13 +126,13 @@ void CompanyInput::searchCompanies(const QString &typed, const SuggestCallback &
         if (box->isChecked())
             profileKinds += box->objectName();
     const bool isGroupSearch = isGroupSearchBtn && isGroupSearchBtn->isChecked();
-    FCommonFacadeService::listBySyslistMeta({}, "list_company_f",
-                                            MivoUtil::companyCondition(profileKinds, typed, isGroupSearch, isSoldTo),
-                                            {this, [answer, isGroupSearch](QVariantList companies) {
-                                                 for (auto &company : companies)
-                                                     ::setValue(company, "isGroupCompany", isGroupSearch);
-                                                 answer(companies);
-                                             }});
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "list_company_f", MivoUtil::companySearchCondition(profileKinds, typed, isGroupSearch, isSoldTo),
+        {this, [answer, isGroupSearch](QVariantList companies) {
+             for (auto &company : companies)
+                 ::setValue(company, "isGroupCompany", isGroupSearch);
+             answer(companies);
+         }});
 }
 
 void CompanyInput::showHighlightedCompany()

@@ -20,7 +20,7 @@ public:
 
     // Returns the selected company. If the company couldn't be fetched, the result contains only the number that the
     // user entered.
-    QVariant company() const;
+    QVariant selectedCompany() const;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;

@@ -71,7 +71,7 @@ ProfileField createCompanyCodeField(const char *name, const char *caption, const
                                     FieldRules rules = {})
 {
     rules.unknownCodeError = "input_illage";
-    return codeField(name, caption, catalogue, rules);
+    return createProfileCodeField(name, caption, catalogue, rules);
 }
 
 // Returns the fields of a company's profile. The offered rate codes depend on the company's category. The short form
@@ -95,7 +95,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
     };
     const auto createMarketField = [selectedCategory]() -> QWidget * {
         return new SuggestDataInput(SuggestCodeDescript, [selectedCategory] {
-            return SuggestDatas(CompanyProfileRules::marketCodes(selectedCategory()));
+            return SuggestDatas(CompanyProfileRules::marketCodesOfCategory(selectedCategory()));
         });
     };
     const auto createCommissionField = [] {
@@ -119,7 +119,7 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
          "room_rate_code_colon",
          createRateCodeField,
          {.check = requiredCheck, .unknownCodeError = "choise_correct_houseprice_code"},
-         translateCodes("rate_code")},
+         createNameListTranslator("rate_code")},
         {"companyType.code3",
          "brokerage_money",
          createCommissionField,
@@ -136,12 +136,12 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
          createSalespersonField,
          {.check = isQuick ? ValueCheck(validateSalesperson) : ValueCheck(),
           .unknownCodeError = "choise_correct_salesman"},
-         translateCodes("sales_man")},
+         createNameListTranslator("sales_man")},
         {"companyType.market",
          "market_colon",
          createMarketField,
          {.check = requiredCheck, .unknownCodeError = "input_illage"},
-         describeCodes(MARKET)},
+         createCatalogueTranslator(MARKET)},
         createCompanyCodeField("companyType.channel", "ditch_colon", "crpChannel", {.check = requiredCheck}),
         {"companyBase.bankAccount", "invoice_bank_account", createTextField},
         {"companyBase.registerNo", "reg_no_colon", createTextField},
@@ -155,10 +155,10 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
         createCompanyCodeField("companyBase.language", "lang_colon", "language"),
         createCompanyCodeField("companyType.src", "source_colon", "src_code"),
         createCompanyCodeField("companyType.class1", "class1", "profile_class1"),
-        keepForeverField("companyBase.isSave"),
+        createKeepForeverField("companyBase.isSave"),
         {"companyType.comments", "remark", createNoteField, {.wide = true}},
     };
-    return fields + preferenceFields("company", "input_illage");
+    return fields + createPreferenceFields("company", "input_illage");
 }
 
 using SavedCompany = RecordStore<CompanyProfileDto>::SaveCallback;
@@ -211,7 +211,7 @@ CompanyClient::CompanyClient()
         }
         form->fields->updateVisibility();
     });
-    connect(form, &ActionList::refreshed, this, [this] {
+    connect(form, &ActionList::statesUpdated, this, [this] {
         auto *contractBeginField = static_cast<DateField *>(form->fields->control("companyType.validBegin"));
         contractBeginField->selectableRange.rangeStart =
             form->shownRecord().isNew() ? DateUtils::bizDate.value().date() : QDate();
@@ -324,7 +324,7 @@ CompanyClient::Form::Table CompanyClient::formTable()
 
 void CompanyClient::addCompany(const CompanyProfileDto &company, const SavedCompany &saved)
 {
-    if (CompanyProfileRules::startsInPast(company))
+    if (CompanyProfileRules::isNewContractInPast(company))
         return void(rejectField(form->fields->control("companyType.validBegin"), "company_begins_too_soon"));
     if (company.companyType.sysCat == u"S" && !UserManager::checkAuthAndAlert("company!addS"))
         return;

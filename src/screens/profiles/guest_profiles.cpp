@@ -33,7 +33,7 @@ QWidget *createLineEdit() { return new QLineEdit; }
 ProfileField createGuestCodeField(const char *name, const char *caption, const char *catalogue, FieldRules rules = {})
 {
     rules.unknownCodeError = "wrong_type";
-    return codeField(name, caption, catalogue, rules);
+    return createProfileCodeField(name, caption, catalogue, rules);
 }
 
 FieldRule<bool> createGuestKindCondition(const QString &kind)
@@ -56,7 +56,7 @@ const ProfileFields &guestFields()
         {"guestBase.name", "name_colon", createLineEdit, {.check = required("name_not_null")}},
         {"guestBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"guestType.manualNo", "hand_no_colon", createLineEdit},
-        {"guestBase.sex", "sex_colon", createSexField, {}, describeCodes("sex")},
+        {"guestBase.sex", "sex_colon", createSexField, {}, createCatalogueTranslator("sex")},
         createGuestCodeField("guestBase.idCode", "card_no_type_colon", "idcode"),
         {"guestBase.idNo", "id_card_no", makeIdNumberLineEdit},
         {"guestBase.birth", "birthday_colon", makeBirthdayField},
@@ -82,16 +82,16 @@ const ProfileFields &guestFields()
          "salesman_colon",
          createSalespersonField,
          {.unknownCodeError = "choise_correct_salesman"},
-         translateCodes("sales_man")},
+         createNameListTranslator("sales_man")},
         {"guestType.code1",
          "room_rate_code_colon",
          [] { return new SuggestDataInput(SuggestRateCode, serverList("list_ratecode_f")); },
          {.unknownCodeError = "wrong_type"},
-         translateCodes("rate_code")},
-        keepForeverField("guestBase.isSave"),
+         createNameListTranslator("rate_code")},
+        createKeepForeverField("guestBase.isSave"),
         {"guestType.comments", "remark", createNoteField, {.wide = true}},
     };
-    static const ProfileFields allFields(fields + preferenceFields("guest", "wrong_type"));
+    static const ProfileFields allFields(fields + createPreferenceFields("guest", "wrong_type"));
     return allFields;
 }
 

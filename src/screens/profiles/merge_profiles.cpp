@@ -88,7 +88,7 @@ void mergeProfiles(const RecordStore<GuestFile> &guests, const GuestFile &target
                                    guests.fetchCurrent(target, [=](const GuestFile &currentTarget) {
                                        guests.fetchCurrent(duplicateProfile, [=](const GuestFile &currentSource) {
                                            auto mergedProfile = currentTarget;
-                                           mergedProfile.mergeFrom(currentSource);
+                                           mergedProfile.fillEmptyFieldsFrom(currentSource);
                                            GuestInfoFacadeService::updateMergedProfiles(
                                                mergedProfile.toProfile(currentTarget), currentSource.guestBase.id,
                                                merged);

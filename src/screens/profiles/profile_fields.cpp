@@ -54,20 +54,22 @@ QString ProfileFields::displayText(const QByteArray &name, const QVariant &profi
                                                     : valueToText(current);
 }
 
-std::function<QString(const QVariant &)> describeCodes(const QString &catalogue)
+std::function<QString(const QVariant &)> createCatalogueTranslator(const QString &catalogue)
 {
     return
         [catalogue](const QVariant &codes) { return MivoUtil::codeBaseCodeToDescriptMul(catalogue, codes.toString()); };
 }
 
-std::function<QString(const QVariant &)> translateCodes(const QString &names)
+std::function<QString(const QVariant &)> createNameListTranslator(const QString &names)
 {
     return [names](const QVariant &codes) { return MivoUtil::translateToCNMul(names, codes.toString()); };
 }
 
-ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules)
+ProfileField createProfileCodeField(const QByteArray &name, const char *caption, const QString &catalogue,
+                                    const FieldRules &rules)
 {
-    return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules, describeCodes(catalogue)};
+    return {name, caption, [catalogue] { return new CodeBaseInput(catalogue); }, rules,
+            createCatalogueTranslator(catalogue)};
 }
 
 QWidget *createNoteField() { return new TextAreaCanEnter; }
@@ -85,7 +87,7 @@ QWidget *createSexField()
     return bar;
 }
 
-ProfileField keepForeverField(const QByteArray &name)
+ProfileField createKeepForeverField(const QByteArray &name)
 {
     return {name,
             "guest_forver",
@@ -96,7 +98,7 @@ ProfileField keepForeverField(const QByteArray &name)
             }};
 }
 
-QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknownCodeError)
+QList<ProfileField> createPreferenceFields(const QByteArray &part, const char *unknownCodeError)
 {
     const auto createCodeListField = [&](const char *name, const char *caption, const SuggestSource &source,
                                          const auto &summary, const CodeList &list = SuggestMultCodeDescript) {
@@ -105,7 +107,7 @@ QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknown
     };
     const auto createCatalogueField = [&](const char *name, const char *caption, const char *catalogue) {
         const auto fetchCodes = [catalogue] { return LocalDBUtil::getCodeBaseByParentCode(catalogue); };
-        return createCodeListField(name, caption, fetchCodes, describeCodes(catalogue));
+        return createCodeListField(name, caption, fetchCodes, createCatalogueTranslator(catalogue));
     };
     // These codes are rows of the database, so the texts have its column names.
     static constexpr CodeList specialRequestList{
@@ -117,7 +119,7 @@ QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknown
             createCatalogueField("Prefer.feature", "guest_info4_feather", "room_feature"),
             createCatalogueField("Prefer.interest", "guest_info4_interest", "interest"),
             createCodeListField("Prefer.specials", "guest_info4_special", serverList("codeRsvSpecial", "is_halt = 'F'"),
-                                translateCodes("code_rsv_special"), specialRequestList),
+                                createNameListTranslator("code_rsv_special"), specialRequestList),
             {part + "Prefer.roomPrefer", "guest_info4_preferences", [] { return new QLineEdit; }},
             {part + "Prefer.preferFront", "guest_info4_front", createNoteField},
             {part + "Prefer.preferFb", "guest_info4_pos", createNoteField},
@@ -127,7 +129,7 @@ QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknown
 QList<QByteArray> preferenceFieldNames(const QByteArray &part)
 {
     QList<QByteArray> names;
-    for (const auto &field : preferenceFields(part, nullptr))
+    for (const auto &field : createPreferenceFields(part, nullptr))
         names << field.name;
     return names;
 }

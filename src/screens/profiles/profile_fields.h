@@ -39,17 +39,18 @@ inline const ChoiceBox::Choices profileStates{
 
 // Return functions that convert the codes in a record to their names, for display in a summary. The names come from a
 // catalogue of the hotel or from the list `names`.
-std::function<QString(const QVariant &codes)> describeCodes(const QString &catalogue);
-std::function<QString(const QVariant &codes)> translateCodes(const QString &names);
-ProfileField codeField(const QByteArray &name, const char *caption, const QString &catalogue, const FieldRules &rules);
+std::function<QString(const QVariant &codes)> createCatalogueTranslator(const QString &catalogue);
+std::function<QString(const QVariant &codes)> createNameListTranslator(const QString &names);
+ProfileField createProfileCodeField(const QByteArray &name, const char *caption, const QString &catalogue,
+                                    const FieldRules &rules);
 QWidget *createSalespersonField();
 QWidget *createSexField();
 QWidget *createNoteField(); // a text field with several lines
 // Creates the field for protecting a profile from automatic deletion. Otherwise, a profile is deleted if the guest
 // hasn't stayed for a long time.
-ProfileField keepForeverField(const QByteArray &name);
+ProfileField createKeepForeverField(const QByteArray &name);
 // Returns the fields for the preferences of a guest or company. `part` is "guest" or "company".
-QList<ProfileField> preferenceFields(const QByteArray &part, const char *unknownCodeError);
+QList<ProfileField> createPreferenceFields(const QByteArray &part, const char *unknownCodeError);
 QList<QByteArray> preferenceFieldNames(const QByteArray &part);
 
 // When the user enters a name, fills in its Latin spelling. If `needsNumber` returns true and the profile has no

@@ -29,7 +29,7 @@ protected:
         RecordScreen<T>::setUp(rows, table);
         form->bindToSelection(list->grid, "detail");
         // Hides the search bar while the user edits a profile, to make room for the list.
-        this->connect(form, &ActionList::refreshed, list->searchBar, [this] {
+        this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] {
             list->searchBar->setHidden(form->isEdited());
             if (!form->isEdited() && std::exchange(wasProfileNotFound, false))
                 list->search();
@@ -49,7 +49,7 @@ protected:
             // Selects the saved profile after the list was loaded again, even if the profile doesn't match the current
             // search. Does nothing if the user is already entering the next profile.
             this->connect(
-                list, &ListView::filled, this,
+                list, &ListView::rowsChanged, this,
                 [this, saved = form->shownRecord()] {
                     if (!form->isEdited())
                         showProfile(saved);
@@ -156,7 +156,7 @@ private:
         for (const auto &[condition, field] : searchKeys)
             addCondition(query, condition, value(record, field));
         this->connect(
-            list, &ListView::filled, this,
+            list, &ListView::rowsChanged, this,
             [this, name = value(record, searchKeys.first().second)] {
                 QVariant newestMatch;
                 // If there are more pages, the profile may be on another one. Selecting nothing is better than

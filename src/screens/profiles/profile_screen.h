@@ -69,7 +69,7 @@ public:
             stepSummaries << SummaryLines(summaryPanel->content(), table.fields.captions(page.fields));
             (stepContents.size() == 0 || stepContents.size() == 2 ? leftSummaries : rightSummaries)
                 ->addWidget(summaryPanel);
-            steps->addPanel(summaryPanel);
+            steps->addSummaryPanel(summaryPanel);
             stepContents << formStep;
         }
         steps->setStepContent(stepContents);
@@ -143,7 +143,7 @@ protected:
                                if (reloadedProfile) {
                                    show(*reloadedProfile, keepsEdits);
                                    // Doesn't change the step if the user has continued typing during the request.
-                                   if (!keepsEdits && UserAction::current().isLast() && !TypeAhead::isQueueing())
+                                   if (!keepsEdits && UserAction::current().isLatest() && !TypeAhead::isQueueing())
                                        steps->setSelected(table.pages.last().step);
                                } else {
                                    TheAlert::show(Language::text("find_fault_data_exists"));

@@ -30,7 +30,8 @@ void openStayOfRow(const QVariant &row)
              const auto stayType = value(found.value(0), "masterBaseType").toString();
              if (stayType == u"D" || stayType == u"H")
                  openStay(Num(value(found[0], "masterId").toDouble()),
-                          stayType == u"H" ? OpenStay::History : OpenStay::Any, StaticConst::MASTER_STEP6);
+                          stayType == u"H" ? StayScreenChoice::History : StayScreenChoice::Any,
+                          StaticConst::MASTER_STEP6);
          }});
 }
 

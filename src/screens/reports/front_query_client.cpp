@@ -39,8 +39,8 @@ QString fieldText(const QVariant &row, const char *field) { return value(row, fi
 
 void fetchFolioLines(const ListQuery &query, const Callback<Container> &show)
 {
-    AccountFacadeService::findByCondition(FolioQuery::condition(query.fields, "a"), "compositeAccoutQuery_f",
-                                          query.size * (query.page - 1), query.size, show);
+    AccountFacadeService::findByCondition(FolioQuery::folioLineCondition(query.fields, "a"), "compositeAccoutQuery_f",
+                                          query.pageSize * (query.page - 1), query.pageSize, show);
 }
 
 void fetchOutletBills(const ListQuery &query, const Callback<Container> &show)
@@ -174,9 +174,9 @@ QWidget *FrontQueryClient::createOutletPage()
 
 void FrontQueryClient::opened()
 {
-    const LookupScope lookupScope(openContext()); // doesn't block the user's input
+    const LookupScope lookupScope(contextWhileOpen()); // doesn't block the user's input
     FUserAuthFacadeService::listUser(
-        {}, {openContext(), [this](const QList<User> &users) { searchPanel->userList = users; }});
+        {}, {contextWhileOpen(), [this](const QList<User> &users) { searchPanel->userList = users; }});
     if (!dg->isLoaded())
         showFolioTotals({});
     tabs->setFocus();
@@ -188,11 +188,11 @@ void FrontQueryClient::closed() { tabs->open(0); }
 void FrontQueryClient::resetOutletPage()
 {
     posDg->searchBar->reset();
-    const LookupScope lookupScope(openContext());
+    const LookupScope lookupScope(contextWhileOpen());
     PosInterfaceMap example;
     example.linkType = "ta_code";
     PosInterfaceQuellanFacadeService::infoOfPosInterfaceMap2(
-        example, {openContext(), [this, allOutletsChoice = example](QList<PosInterfaceMap> outlets) mutable {
+        example, {contextWhileOpen(), [this, allOutletsChoice = example](QList<PosInterfaceMap> outlets) mutable {
                       allOutletsChoice.code = allOutlets;
                       allOutletsChoice.descript = "全部";
                       allOutletsChoice.descriptEn = "All";
@@ -212,10 +212,11 @@ void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
     dg->search(lineQuery);
     dg->setFocus();
     AccountDto totalsQuery;
-    totalsQuery.accnt = FolioQuery::sumsStatement(conditions);
-    AccountSubFacadeService::listByCode(totalsQuery, {}, {openContext(), latestTotals([this](const QVariantList &rows) {
-                                                              showFolioTotals(rows.value(0, QVariantList{0}).toList());
-                                                          })});
+    totalsQuery.accnt = FolioQuery::folioSumsSql(conditions);
+    AccountSubFacadeService::listByCode(totalsQuery, {},
+                                        {contextWhileOpen(), latestTotals([this](const QVariantList &rows) {
+                                             showFolioTotals(rows.value(0, QVariantList{0}).toList());
+                                         })});
 }
 
 void FrontQueryClient::showFolioTotals(const QVariantList &newTotals)
@@ -233,7 +234,7 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
     const Num stay = value(line, "masterId").toDouble();
     if (stay.orZero() <= 0)
         return;
-    openStay(stay, fieldText(line, "his") == u"T" ? OpenStay::History : OpenStay::Any);
+    openStay(stay, fieldText(line, "his") == u"T" ? StayScreenChoice::History : StayScreenChoice::Any);
 }
 
 // Opens the window that shows to which account the dish was charged.

@@ -105,8 +105,9 @@ ParamDialogSpec promptSpec(const ReportParams &data)
         }
         const auto kind = promptKindOfClass(prompt.className);
         auto *caption = new QLabel(LocaleUtil::getString(prompt.label));
-        spec.params << ParamField{
-            .key = key, .createControl = [kind] { return createPromptField(kind); }, .rules = {.header = caption}};
+        spec.params << ParamField{.key = key,
+                                  .createControl = [kind] { return createPromptField(kind); },
+                                  .rules = {.captionWidget = caption}};
     }
     spec.onOpened = [data](FormDialog *dialog) {
         int index = 0;
@@ -217,7 +218,7 @@ ParamDialogSpec closedShiftSpec(const ReportParams &)
                                     dateTimeParam("BIZ_DATE_START", "begin_date", NoDay),
                                     dateTimeParam("BIZ_DATE_END", "end_date", NoDay),
                                     userParam("USER_CODE", "user", "USER_NAME", CurrentHotel, true)}};
-    spec.firstField = "_shift";
+    spec.initialFocusField = "_shift";
     spec.params[2].toReportValue = exactShiftTime("open_datetime");
     spec.params[3].toReportValue = exactShiftTime("close_datetime");
     spec.params[3].rules = limitedRangeRules("BIZ_DATE_START");

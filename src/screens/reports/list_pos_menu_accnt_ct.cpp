@@ -20,9 +20,9 @@ QVariantMap receivableToFolioLine(const ArAccount &entry)
             {"gen_date", entry.genDate},
             {"ta_code", entry.taCode},
             {"ta_descript", entry.taDescript},
-            {"charge", entry.charged().toDouble()},
+            {"charge", entry.chargedAmount().toDouble()},
             {"ta_descriptEn", entry.taDescriptEn},
-            {"pay", entry.paid().toDouble()},
+            {"pay", entry.paidAmount().toDouble()},
             {"create_user", entry.createUser},
             {"rmno", entry.rmno},
             {"name", entry.guestName}};
@@ -69,7 +69,7 @@ ListPosMenuAccntCT::ListPosMenuAccntCT(QWidget *owner)
     }))
 {
     accountLineList->setMinimumSize(Theme::size(740), Theme::size(260));
-    connect(accountLineList, &ListView::filled, this, [this] {
+    connect(accountLineList, &ListView::rowsChanged, this, [this] {
         accountLineList->grid->select(QVariantMap{{"id", accntId}});
     });
     connect(accountLineList->grid, &Grid::picked, openMasterBaseBtn, &QPushButton::click);
@@ -89,7 +89,7 @@ void ListPosMenuAccntCT::fetchAccountLines(const ListCallback &show)
 {
     if (ctType == u"FRONT")
         return AccountFacadeService::findByCondition(
-            FolioQuery::condition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
+            FolioQuery::folioLineCondition({{"accnt", accnt}, {"dateBegin", bizDate}, {"dateEnd", bizDate}}, "a"),
             "compositeAccoutQuery_f", 0, maxLinesPerDay, show);
     const auto showLinesOfBillDay = [this, show](const auto &entries, const char *dateField, auto toLine) {
         QVariantList lines;
@@ -99,7 +99,7 @@ void ListPosMenuAccntCT::fetchAccountLines(const ListCallback &show)
         show(lines);
     };
     if (ctType == u"AR")
-        return ArAccountFacade::findArAccountByAccnt(accnt, {openContext(), [=](const QList<ArAccount> &entries) {
+        return ArAccountFacade::findArAccountByAccnt(accnt, {contextWhileOpen(), [=](const QList<ArAccount> &entries) {
                                                                  showLinesOfBillDay(entries, "bizDate",
                                                                                     receivableToFolioLine);
                                                              }});
@@ -107,6 +107,6 @@ void ListPosMenuAccntCT::fetchAccountLines(const ListCallback &show)
     FCommonFacadeService::listBySyslistMeta(
         {}, isForPoints ? "ListCardPoint_f" : "ListCardAccount_f",
         bindSqlValues(isForPoints ? u" cp.card_no = ?" : u" accnt = ?", {accnt.toLongLong()}),
-        {openContext(),
+        {contextWhileOpen(),
          [=](const QVariantList &entries) { showLinesOfBillDay(entries, "biz_date", cardEntryToFolioLine); }});
 }

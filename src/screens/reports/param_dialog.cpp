@@ -60,7 +60,7 @@ public:
         open({this, [this, answer] { answer(enteredParams); }});
         // If the user hasn't pressed another key since the dialog was requested, they have waited for the dialog.
         // Their next key can't be meant for something else, so it is accepted immediately.
-        if (UserAction::current().isLast())
+        if (UserAction::current().isLatest())
             markRead();
         if (dialogSpec.onOpened)
             dialogSpec.onOpened(this);
@@ -72,8 +72,8 @@ protected:
     {
         if (auto *ok = defaultButton(); ok && fields->isValid())
             ok->setFocus(Qt::PopupFocusReason);
-        else if (dialogSpec.firstField)
-            fields->control(dialogSpec.firstField)->setFocus(Qt::PopupFocusReason);
+        else if (dialogSpec.initialFocusField)
+            fields->control(dialogSpec.initialFocusField)->setFocus(Qt::PopupFocusReason);
         else
             FormDialog::setInitialFocus();
     }

@@ -84,9 +84,9 @@ QList<ParamField> createCompanyParams(const QList<ParamField> &dates, bool inclu
         kindChoices << std::pair("G", "group");
     QList<ParamField> params{optionParam("M_CMS_CODE", "type_colon", kindChoices)};
     for (const auto &profile : profileKinds) {
-        static const RateKind searchRateKinds[] = {{.flag = 'C', .optionSuffix = 0, .profileType = 'C'},
-                                                   {.flag = 'A', .optionSuffix = 0, .profileType = 'A'},
-                                                   {.flag = 'S', .optionSuffix = 0, .profileType = 'S'}};
+        static const RateKind searchRateKinds[] = {{.categoryFlag = 'C', .optionSuffix = 0, .profileType = 'C'},
+                                                   {.categoryFlag = 'A', .optionSuffix = 0, .profileType = 'A'},
+                                                   {.categoryFlag = 'S', .optionSuffix = 0, .profileType = 'S'}};
         const auto &kind = searchRateKinds[&profile - profileKinds];
         params << omitIfEmpty(
             {.key = profile.key,

@@ -112,7 +112,7 @@ ParamField profileParam(const char *key, const char *caption)
 static QVariantList createChoiceRows(const char *listText)
 {
     QVariantList rows;
-    for (const auto &row : Language::list(listText)) {
+    for (const auto &row : Language::listItems(listText)) {
         const auto label = value(row, "label");
         rows << QVariantMap{{"code", valueToText(value(row, "code"))},
                             {"label", label.isValid() ? label : value(row, "descript")}};

@@ -195,7 +195,7 @@ ReportClient::ReportClient()
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
     connect(tabs, &ButtonBar::changed, reportList, &ListView::updateRows);
     connect(tabs, &ButtonBar::pressed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
-    connect(reportList, &ListView::filled, this, [this] {
+    connect(reportList, &ListView::rowsChanged, this, [this] {
         if (!reportList->grid->selectedItem().isValid() && reportList->grid->model()->rowCount() > 0)
             reportList->grid->selectRow(0);
     });

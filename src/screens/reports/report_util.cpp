@@ -34,9 +34,9 @@ void promptAndPreview(const ReportCenter &report, const RunOptions &options)
     const auto parameterDefinition = parameterPrompt(report);
     if (parameterDefinition && parameterDefinition->parameters.isEmpty())
         return openReportViewer(report, options, {});
-    const auto dialogSpec =
-        parameterDefinition ? ReportDialogRegistry::lookup(parameterDefinition->dialog, parameterDefinition->parameters)
-                            : std::nullopt;
+    const auto dialogSpec = parameterDefinition ? ReportDialogRegistry::lookup(parameterDefinition->dialogClass,
+                                                                               parameterDefinition->parameters)
+                                                : std::nullopt;
     if (!dialogSpec)
         return void(TheAlert::show(Language::text("arg_input_win_mb_no_succ_load")));
     promptForParams(*dialogSpec, {UserManager::sessionContext(), [=](const QVariantMap &parameters) {

@@ -91,10 +91,10 @@ void ScanPayLogWnd::fetchPayments(const ListQuery &query, const ListCallback &sh
         return void(TheAlert::show(error, {}));
     const auto from = searchedDay("from").startOfDay(), end = searchedDay("to").addDays(1).startOfDay();
     const auto status = query.fields["status"].toString();
-    const Callback<QVariantList> showPayments{openContext(), [=](const QVariantList &rows) {
+    const Callback<QVariantList> showPayments{contextWhileOpen(), [=](const QVariantList &rows) {
                                                   show(rows);
                                                   if (postedPayment.isValid())
-                                                      TheAlert::show(ScanLog::repairResultText(postedPayment, rows),
+                                                      TheAlert::show(ScanLog::postingResultText(postedPayment, rows),
                                                                      {});
                                               }};
     if (status.contains("FREEZE")) {
@@ -112,19 +112,20 @@ void ScanPayLogWnd::checkAndPostPayment(const QVariant &row)
 {
     if (ScanLog::requiredPermission(row).isEmpty() || ScanLog::accountText(row).isEmpty())
         return;
-    const Callback<QString> handleResult{openContext(), [this, row](const QString &error) {
+    const Callback<QString> handleResult{contextWhileOpen(), [this, row](const QString &error) {
                                              if (!error.isEmpty())
                                                  return void(TheAlert::show(error, {}));
                                              lastPostedPayment = row;
                                              paymentList->reload();
                                          }};
-    const Callback<> postMissingPayment{openContext(), [=] { ScanLog::repair(row, handleResult, showFault(qApp)); }};
+    const Callback<> postMissingPayment{contextWhileOpen(),
+                                        [=] { ScanLog::postMissingPayment(row, handleResult, showFault(qApp)); }};
     const auto showMissingAccount = [] { TheAlert::show(Language::text("scan_log_no_account"), {}); };
     if (value(row, "accntType").toString() == u"AR")
-        return findReceivableOfPayment(row, {openContext(), [=](const QList<ArAccountDto> &accounts) {
+        return findReceivableOfPayment(row, {contextWhileOpen(), [=](const QList<ArAccountDto> &accounts) {
                                                  accounts.isEmpty() ? showMissingAccount() : postMissingPayment();
                                              }});
-    findStayOfPayment(row, {openContext(), [=](const std::optional<MasterBase> &stay) {
+    findStayOfPayment(row, {contextWhileOpen(), [=](const std::optional<MasterBase> &stay) {
                                 if (!stay)
                                     return showMissingAccount();
                                 if (stay->sta != u"O")
@@ -138,19 +139,19 @@ void ScanPayLogWnd::openAccountOfPayment(const QVariant &row)
     if (ScanLog::accountText(row).isEmpty())
         return;
     if (value(row, "accntType").toString() == u"AR")
-        return findReceivableOfPayment(row, {openContext(), [](const QList<ArAccountDto> &accounts) {
+        return findReceivableOfPayment(row, {contextWhileOpen(), [](const QList<ArAccountDto> &accounts) {
                                                  if (accounts.isEmpty())
                                                      TheAlert::show(Language::text("scan_log_no_receivable"), {});
                                                  else if (!Views::hasClient(StaticConst::CLIENT_ARACCOUNT))
-                                                     showMissingFeature("ar_manage_model");
+                                                     showMissingFeatureMessage("ar_manage_model");
                                                  else
                                                      Views::openClient(StaticConst::CLIENT_ARACCOUNT,
                                                                        QVariant::fromValue(accounts.first()));
                                              }});
-    findStayOfPayment(row, {openContext(), [row](const std::optional<MasterBase> &stay) {
+    findStayOfPayment(row, {contextWhileOpen(), [row](const std::optional<MasterBase> &stay) {
                                 if (stay)
                                     openStay(stay->id);
                                 else
-                                    openStay(value(row, "accnt").toDouble(), OpenStay::History);
+                                    openStay(value(row, "accnt").toDouble(), StayScreenChoice::History);
                             }});
 }

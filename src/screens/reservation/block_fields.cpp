@@ -38,7 +38,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
 {
     const auto fetchRoomTypes = [this](const SuggestCallback &answer) {
         RateQueryDto query;
-        query.arr = block().rsvArrDate;
+        query.arr = currentBlock().rsvArrDate;
         query.dateDayCount = this->pricing.pricedFields().stayTime().nights();
         query.roomCount = 0; // lists all types, regardless of how many rooms are needed
         FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
@@ -55,77 +55,79 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
             [this](const QString &code) { showRoomTypeFull(rmtypeInput, code); });
     auto *cancelUpgrade = pushButton("cancelLabel", this, [this] {
         TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
-                                                                        block().rmtype = block().upRmtype;
-                                                                        block().upRmtype = "";
+                                                                        currentBlock().rmtype = currentBlock().upRmtype;
+                                                                        currentBlock().upRmtype = "";
                                                                         setPageValues();
                                                                         applySelection();
                                                                     }});
     });
     setStyleClass(cancelUpgrade, "link");
 
-    const auto isUpgrade = [this] { return !block().upRmtype.isEmpty(); };
+    const auto isUpgrade = [this] { return !currentBlock().upRmtype.isEmpty(); };
     const QList<FormField> blockRows{
         {"rsvArrDate",
          "arriving_colon",
          arrDF,
-         {.locks = {"arrival", "arranged", "market"}, .onEdited = [this] { arrivalChanged(); }}},
+         {.locks = {"arrival", "arranged", "market"}, .onEdited = [this] { handleArrivalEdited(); }}},
         {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
         {"rsvDepDate",
          "leaving_colon",
          leaveDate,
-         {.locks = {"departure"}, .onEdited = [this] { departureChanged(); }}},
+         {.locks = {"departure"}, .onEdited = [this] { handleDepartureEdited(); }}},
         {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .isShown = isUpgrade}},
         {"", "", cancelUpgrade, {.isShown = isUpgrade, .sharesCaption = true}},
         {"rmtype",
          "room_type_colon",
          rmtypeInput,
-         {.locks = {"all", "arranged", "board"}, .onEdited = [this] { rmtypeChanged(); }}},
+         {.locks = {"all", "arranged", "board"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
         {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}};
-    blockFields = new FieldTable(this, blockRows + additionalFields);
+    fieldTable = new FieldTable(this, blockRows + additionalFields);
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
-        block().length = {.nights = nights};
+        currentBlock().length = {.nights = nights};
         auto days = this->pricing.pricedFields().stayTime();
-        days.setNights(nights, this->stay.loaded().masterBase.dep.time());
-        showTime(days);
+        days.setNights(nights, this->stay.loadedRecord().masterBase.dep.time());
+        showDates(days);
         applySelection();
     });
     // If the user types the value that the field already shows, it still counts as the user's choice.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
-            [this](const QString &nights) { block().length = {.nights = livedayNum->valueFromText(nights)}; });
-    connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
-            [this] { block().length = {.selectedDeparture = this->pricing.pricedFields().stayTime().dep.date()}; });
+            [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
+    connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] {
+        currentBlock().length = {.selectedDeparture = this->pricing.pricedFields().stayTime().dep.date()};
+    });
     connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applySelection);
-    connect(&pricing, &Pricing::daysChanged, this, [this] { showTime(this->pricing.pricedFields().stayTime()); });
+    connect(&pricing, &Pricing::stayDatesChanged, this, [this] { showDates(this->pricing.pricedFields().stayTime()); });
 }
 
 void BlockFields::setPageValues()
 {
     const auto days = pricing.pricedFields().stayTime();
-    const auto &defaultDeparture = stay.loaded().masterBase.dep;
+    const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
     // After midnight, but before the night audit, a new block begins with the next night by default. The user hasn't
     // chosen its departure, so the number of nights is kept when the user changes the arrival.
     const bool isLate = DateUtils::bizDate.value().date() < DateUtils::serverTime().date();
-    if (auto &length = block().length;
-        isLate && block().isNew() && days.dep == defaultDeparture && length == SelectedStayLength())
+    if (auto &length = currentBlock().length;
+        isLate && currentBlock().isNew() && days.dep == defaultDeparture && length == SelectedStayLength())
         length.nights = days.nights();
     // Extends the limits, so that they include the number of rooms that is stored for the block.
-    const int roomCount = block().rmnum + countAssignedRooms(*stay, block());
+    const int roomCount = currentBlock().rmnum + countAssignedRooms(*stay, currentBlock());
     const QSignalBlocker roomCountBlocker(rmnumNs), nightsBlocker(livedayNum);
     livedayNum->setValue(days.nights());
     rmnumNs->setMaximum(qMax(maxRooms(), roomCount));
-    rmnumNs->setMinimum(qMin(roomCount, qMax(block().isNew() ? 1 : 0, countAssignedRooms(*stay, block()))));
+    rmnumNs->setMinimum(
+        qMin(roomCount, qMax(currentBlock().isNew() ? 1 : 0, countAssignedRooms(*stay, currentBlock()))));
     rmnumNs->setValue(roomCount);
-    blockFields->show(block());
-    showTime(days);
+    fieldTable->show(currentBlock());
+    showDates(days);
     updateRoomTypeName();
     updateLocks();
 }
 
 void BlockFields::getPageValues()
 {
-    auto &editedBlock = block();
-    blockFields->writeTo(editedBlock);
+    auto &editedBlock = currentBlock();
+    fieldTable->writeTo(editedBlock);
     syncBlockDates(editedBlock);
     editedBlock.rmnum = rmnumNs->value() - countAssignedRooms(*stay, editedBlock);
 }
@@ -134,15 +136,15 @@ void BlockFields::updateLocks()
 {
     const StayFieldLocks locks(*stay);
     for (const auto &[reason, locked] :
-         {std::pair("all", locks.all),
-          {"arrival", locks.arrival},
-          {"departure", locks.departure},
-          {"arranged", pricing.isArranged()},
+         {std::pair("all", locks.areAllFieldsLocked),
+          {"arrival", locks.isArrivalLocked},
+          {"departure", locks.isDepartureLocked},
+          {"arranged", pricing.isBlockAssigned()},
           {"market", stay->isTaobaoface()},
           {"board", stay->isNew() && stay->value.isValid()}}) // the rooms were selected on the room board
-        blockFields->lock(reason, locked);
-    setLocked(leaveDate->ddf, "arranged", pricing.isArranged()); // the time can still be changed
-    leaveDate->tf->setEnabled(!locks.departureTime);
+        fieldTable->lock(reason, locked);
+    setLocked(leaveDate->ddf, "arranged", pricing.isBlockAssigned()); // the time can still be changed
+    leaveDate->tf->setEnabled(!locks.isDepartureTimeLocked);
 }
 
 bool BlockFields::isArrivalEditable() const { return !isLocked(arrDF); }
@@ -154,12 +156,12 @@ bool BlockFields::setFocus()
                                                : nullptr;
     if (firstEditable) {
         firstEditable->setFocus(Qt::TabFocusReason);
-        selectText(QApplication::focusWidget()); // even if the field already has the focus
+        selectWholeText(QApplication::focusWidget()); // even if the field already has the focus
     }
     return firstEditable;
 }
 
-QWidget *BlockFields::input(QByteArrayView rejectedField) const
+QWidget *BlockFields::inputOfRejectedField(QByteArrayView rejectedField) const
 {
     const std::pair<const char *, QWidget *> inputs[] = {{"arrDate", arrDF->ddf},     {"arrTime", arrDF->tf},
                                                          {"depDate", leaveDate->ddf}, {"nights", livedayNum},
@@ -174,11 +176,11 @@ void BlockFields::applySelection()
 {
     getPageValues();
     updateTotalsFromBlocks(*stay);
-    pricing.applySelection();
+    pricing.applyEditedSelection();
     stay.notifyEdited();
 }
 
-void BlockFields::arrivalChanged()
+void BlockFields::handleArrivalEdited()
 {
     auto days = pricing.pricedFields().stayTime();
     const auto arrival = arrDF->selectedDate();
@@ -187,57 +189,59 @@ void BlockFields::arrivalChanged()
     if (const auto error = arrivalDateError(arrival.date()); !error.isEmpty())
         return void(rejectField(arrDF->ddf, error));
     if (arrival.date() != days.arr.date())
-        block().length.setArrival(days, arrival, DateUtils::bizDate.value(), stay.loaded().masterBase.dep.time());
+        currentBlock().length.setArrival(days, arrival, DateUtils::bizDate.value(),
+                                         stay.loadedRecord().masterBase.dep.time());
     // If the reservation has only one block, the block's arrival time is also the reservation's, which another step
     // shows.
-    if (stay->rsvSrcList.size() == 1 && !hasOwnArrivalTime(block(), *stay))
+    if (stay->rsvSrcList.size() == 1 && !hasOwnArrivalTime(currentBlock(), *stay))
         setArrivalTime(*stay, arrival.time());
     days.arr = arrival;
-    showTime(days);
+    showDates(days);
     applySelection();
 }
 
-void BlockFields::departureChanged()
+void BlockFields::handleDepartureEdited()
 {
     StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
     const auto previousDays = pricing.pricedFields().stayTime();
     if (days.dep.date() != previousDays.dep.date())
-        block().length = {.selectedDeparture = days.dep.date()};
+        currentBlock().length = {.selectedDeparture = days.dep.date()};
     if (previousDays.nights() == 0 && days.nights() > 0)
-        days.replacePlaceholderDeparture(stay.loaded().masterBase.dep.time());
-    if (const auto error = departureDateError(days, maxNights(block(), stay.loaded())); !error.isEmpty())
+        days.replacePlaceholderDeparture(stay.loadedRecord().masterBase.dep.time());
+    if (const auto error = departureDateError(days, maxNights(currentBlock(), stay.loadedRecord())); !error.isEmpty())
         return void(rejectField(leaveDate->ddf, error));
-    showTime(days);
+    showDates(days);
     if (days.dep.date() <= days.arr.date())
         rejectField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
     applySelection();
 }
 
-RsvSrc &BlockFields::block() { return stay->rsvSrcList[pricing.blockIndex()]; }
+RsvSrc &BlockFields::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
 
 // Shows the name of a room type that isn't in the list because it is sold out.
 void BlockFields::updateRoomTypeName()
 {
-    if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == block().rmtype)
-        rmtypeInput->textInput->setTranslate(MivoUtil::translateToLocalLanguage("room_type", block().rmtype));
+    if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == currentBlock().rmtype)
+        rmtypeInput->textInput->setTranslate(MivoUtil::translateToLocalLanguage("room_type", currentBlock().rmtype));
 }
 
-void BlockFields::showTime(const StayTime &time)
+void BlockFields::showDates(const StayTime &time)
 {
     const QSignalBlocker nightsBlocker(livedayNum);
-    blockFields->set("rsvArrDate", time.arr);
-    blockFields->set("rsvDepDate", time.dep);
+    fieldTable->set("rsvArrDate", time.arr);
+    fieldTable->set("rsvDepDate", time.dep);
     arrDF->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     leaveDate->ddf->selectableRange.rangeStart = time.arr.date();
-    livedayNum->setMaximum(qMax(maxNights(block(), stay.loaded()), time.nights()));
+    livedayNum->setMaximum(qMax(maxNights(currentBlock(), stay.loadedRecord()), time.nights()));
     if (livedayNum->value() != time.nights()) // keeps an invalid number until the user corrects it
         livedayNum->setValue(time.nights());
 }
 
-void BlockFields::rmtypeChanged()
+void BlockFields::handleRoomTypeEdited()
 {
-    const auto previousRmtype = block().rmtype;
-    const bool isUpgradePossible = !block().isNew() && block().upRmtype.isEmpty() && !previousRmtype.isEmpty() &&
+    const auto previousRmtype = currentBlock().rmtype;
+    const bool isUpgradePossible = !currentBlock().isNew() && currentBlock().upRmtype.isEmpty() &&
+                                   !previousRmtype.isEmpty() &&
                                    (isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit());
     if (!isUpgradePossible || previousRmtype == rmtypeInput->text())
         return applySelection();
@@ -256,9 +260,9 @@ void BlockFields::confirmUpgrade()
     auto *question = new RmnoChangeUpgradeView({rmtypeBeforeEdit, {}}, {rmtypeInput->text(), {}}, pricing);
     question->open(nullptr, {this, [this](bool isFree) {
                                  upgradeState = NoUpgrade;
-                                 block().upRmtype = isFree ? rmtypeBeforeEdit : QString();
-                                 blockFields->set("upRmtype", block().upRmtype);
-                                 blockFields->updateVisibility();
+                                 currentBlock().upRmtype = isFree ? rmtypeBeforeEdit : QString();
+                                 fieldTable->set("upRmtype", currentBlock().upRmtype);
+                                 fieldTable->updateVisibility();
                                  applySelection();
                                  if (const auto save = std::exchange(pendingSave, {}))
                                      confirmUpgradeAndPrice(save);
@@ -268,8 +272,8 @@ void BlockFields::confirmUpgrade()
         if (std::exchange(upgradeState, NoUpgrade) != UpgradePrompted)
             return;
         pendingSave = {};
-        block().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
-        blockFields->set("rmtype", rmtypeBeforeEdit);
+        currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
+        fieldTable->set("rmtype", rmtypeBeforeEdit);
         applySelection();
         rmtypeInput->setFocus(Qt::TabFocusReason);
     });
@@ -293,7 +297,7 @@ void deleteBlock(ShownStay &stay, int index, const Callback<> &deleted)
     }
     const auto id = block.id;
     const auto removeBlock = [&stay, id, deleted](const FMasterDto &current) {
-        stay.applyServerChange([id, current, loadedBase = stay.loaded().masterBase](FMasterDto &reservation) {
+        stay.applyServerChange([id, current, loadedBase = stay.loadedRecord().masterBase](FMasterDto &reservation) {
             reservation.rsvSrcList.removeIf([id](const RsvSrc &block) { return !block.isNew() && block.id == id; });
             auto &base = reservation.masterBase;
             base.rmnum = totalRoomCount(reservation);

@@ -12,7 +12,7 @@ struct RsvSrc;
 struct StayTime;
 
 // The form fields for one block of a reservation: a number of rooms with the same type, dates and price. Edits the
-// block that `pricing` has loaded. The screens add `blockFields` to their layouts.
+// block that `pricing` has loaded. The screens add `fieldTable` to their layouts.
 class BlockFields : public QObject
 {
     Q_OBJECT
@@ -30,7 +30,7 @@ public:
     bool setFocus();
     bool isArrivalEditable() const;
     // Returns the input widget of a field that validateBlock() has rejected, such as "arrDate".
-    QWidget *input(QByteArrayView rejectedField) const;
+    QWidget *inputOfRejectedField(QByteArrayView rejectedField) const;
 
     // Writes the fields to the block, and fetches its price.
     void applySelection();
@@ -38,15 +38,15 @@ public:
     // the rate code and the price are valid.
     void confirmUpgradeAndPrice(const Callback<> &allowed);
 
-    FieldTable *blockFields;
+    FieldTable *fieldTable;
 
 private:
-    RsvSrc &block();
+    RsvSrc &currentBlock();
     void updateRoomTypeName();
-    void showTime(const StayTime &time);
-    void arrivalChanged();
-    void departureChanged();
-    void rmtypeChanged();
+    void showDates(const StayTime &time);
+    void handleArrivalEdited();
+    void handleDepartureEdited();
+    void handleRoomTypeEdited();
     void confirmUpgrade();
 
     ShownStay &stay;

@@ -38,7 +38,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     for (auto *button : {addResrvBtn, delResrvBtn})
         button->setFocusPolicy(Qt::ClickFocus);
 
-    auto form = blockForm->blockFields->form(2);
+    auto form = blockForm->fieldTable->form(2);
     fields->rateFields->addTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{Row{btnbar, addResrvBtn, delResrvBtn, stretch, rbgRsvClass}, form, stretch}.attachTo(this);
@@ -46,16 +46,16 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     // Another block is only shown if the current one has no errors.
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
         btnbar->setSelectedIndex(this->pricing.blockIndex());
-        FieldTable::submit(this, {openContext(), [this, index] { showBlock(index); }});
+        FieldTable::submit(this, {contextWhileOpen(), [this, index] { showBlock(index); }});
     });
     connect(addResrvBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {openContext(), [this] { addBlock(); }});
+        FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
     connect(delResrvBtn, &QPushButton::clicked, this, &ResrvStep1::deleteBlock);
     // Updates the fields, because the guest step may have changed the arrival time.
     connect(&stay, &ShownStay::changed, this, [this] {
         if (!openFlag() && this->pricing.blockIndex() < this->stay->rsvSrcList.size())
-            blockForm->blockFields->showExternalChanges(block());
+            blockForm->fieldTable->showExternalChanges(currentBlock());
     });
     connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
@@ -63,18 +63,18 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
         this->pricing.chooseClass(classCodes[index]);
         // The class, such as a long stay, determines the number of nights. The number counts as the user's choice.
         if (const auto days = this->pricing.pricedFields().stayTime(); days != previousDays)
-            block().length = {.nights = days.nights()};
+            currentBlock().length = {.nights = days.nights()};
         showCurrentBlock();
         blockForm->applySelection();
     });
     connect(rbgRsvClass, &ButtonBar::pressed, this, [this] { blockForm->setFocus(); });
 }
 
-RsvSrc &ResrvStep1::block() { return stay->rsvSrcList[pricing.blockIndex()]; }
+RsvSrc &ResrvStep1::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
 
 void ResrvStep1::setPageValues()
 {
-    const bool isLong = pricing.rateKind().flag == '7';
+    const bool isLong = pricing.rateKind().categoryFlag == '7';
     rbgRsvClass->setSelectedIndex(stay->masterBase.rsvClass == StayClass::GROUP ? 1
                                   : stay->isDayuse()                            ? -1
                                   : isLong                                      ? 2
@@ -121,13 +121,14 @@ bool ResrvStep1::setInitialFocus()
 void ResrvStep1::updateLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool isArranged = pricing.isArranged();
+    const bool isArranged = pricing.isBlockAssigned();
     const bool isMarketplaceOrder = stay->isTaobaoface();
     const bool hasRoomsFromBoard = stay->isNew() && stay->value.isValid();
     blockForm->updateLocks();
-    addResrvBtn->setEnabled(!locks.all && !isMarketplaceOrder && !hasRoomsFromBoard);
-    delResrvBtn->setEnabled(!locks.all && !isMarketplaceOrder && !isArranged && stay->rsvSrcList.size() > 1);
-    rbgRsvClass->setEnabled(!locks.rate && !isArranged);
+    addResrvBtn->setEnabled(!locks.areAllFieldsLocked && !isMarketplaceOrder && !hasRoomsFromBoard);
+    delResrvBtn->setEnabled(!locks.areAllFieldsLocked && !isMarketplaceOrder && !isArranged &&
+                            stay->rsvSrcList.size() > 1);
+    rbgRsvClass->setEnabled(!locks.isRateLocked && !isArranged);
 }
 
 void ResrvStep1::getPageValues()
@@ -136,9 +137,9 @@ void ResrvStep1::getPageValues()
     fields->getPageValues();
 }
 
-int ResrvStep1::shownPart() const { return pricing.blockIndex(); }
+int ResrvStep1::shownGuestOrBlock() const { return pricing.blockIndex(); }
 
-void ResrvStep1::showPart(int index)
+void ResrvStep1::showGuestOrBlock(int index)
 {
     if (index != pricing.blockIndex() && index < stay->rsvSrcList.size())
         showBlock(index);
@@ -147,7 +148,7 @@ void ResrvStep1::showPart(int index)
 void ResrvStep1::showBlock(int index)
 {
     getPageValues();
-    pricing.load(stay.loaded(), index);
+    pricing.loadRecord(stay.loadedRecord(), index);
     showCurrentBlock();
     fields->setPageValues();
 }
@@ -161,7 +162,7 @@ void ResrvStep1::addBlock()
         return;
     }
     getPageValues();
-    stay->rsvSrcList.append(copyAsNewBlock(block()));
+    stay->rsvSrcList.append(copyAsNewBlock(currentBlock()));
     showBlock(int(stay->rsvSrcList.size()) - 1);
     updateTotalsFromBlocks(*stay);
     stay.notifyEdited();
@@ -171,8 +172,8 @@ void ResrvStep1::addBlock()
 void ResrvStep1::deleteBlock()
 {
     const int index = pricing.blockIndex();
-    ::deleteBlock(stay, index, {openContext(), [this, index] {
-                                    pricing.load(stay.loaded(), qMax(0, index - 1));
+    ::deleteBlock(stay, index, {contextWhileOpen(), [this, index] {
+                                    pricing.loadRecord(stay.loadedRecord(), qMax(0, index - 1));
                                     updateTotalsFromBlocks(*stay);
                                     showCurrentBlock();
                                     fields->setPageValues();
@@ -182,24 +183,24 @@ void ResrvStep1::deleteBlock()
 
 bool ResrvStep1::validateBlocks()
 {
-    const std::pair<const char *, QWidget *> inputs[] = {{"ratecodeCategory", fields->input("ratecodeCategory")},
+    const std::pair<const char *, QWidget *> inputs[] = {{"ratecodeCategory", fields->codeInput("ratecodeCategory")},
                                                          {"company", fields->partners.companyInput},
                                                          {"memberNo", fields->partners.vipnoInput},
-                                                         {"ratecode", fields->input("ratecode")},
+                                                         {"ratecode", fields->codeInput("ratecode")},
                                                          {"realRate", fields->prices.todayprice},
-                                                         {"dscReason", fields->input("dscReason")}};
+                                                         {"dscReason", fields->codeInput("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
-        const auto fault = validateBlock(*stay, i, stay.loaded());
+        const auto fault = validateBlock(*stay, i, stay.loadedRecord());
         // If a block has no arrival time of its own, the time belongs to the guest step, which validates it.
         if (!fault.field ||
             (!openFlag() && !qstrcmp(fault.field, "arrTime") && !hasOwnArrivalTime(stay->rsvSrcList[i], *stay)))
             continue;
         if (i != pricing.blockIndex())
             showBlock(i);
-        if (auto *input = blockForm->input(fault.field))
+        if (auto *input = blockForm->inputOfRejectedField(fault.field))
             return rejectField(input, fault.text);
         if (!qstrcmp(fault.field, "realRate") && !fields->prices.todayprice->editable())
-            return rejectField(fields->input("ratecode"), "house_price_no_define");
+            return rejectField(fields->codeInput("ratecode"), "house_price_no_define");
         for (const auto &[field, input] : inputs)
             if (!qstrcmp(field, fault.field))
                 return rejectField(input, fault.text);
@@ -211,10 +212,10 @@ bool ResrvStep1::isAwaitingReply() const { return pricing.isRatecodePending(); }
 
 bool ResrvStep1::validate()
 {
-    return validateBlocks() && (pricing.isArranged() || validateForms({fields->rateFields}));
+    return validateBlocks() && (pricing.isBlockAssigned() || validateForms({fields->rateFields}));
 }
 
-void ResrvStep1::confirm(const Callback<> &allowed)
+void ResrvStep1::runSaveChecks(const Callback<> &allowed)
 {
     const int initialIndex = pricing.blockIndex();
     blockForm->confirmUpgradeAndPrice(
@@ -227,14 +228,14 @@ void ResrvStep1::confirmBlocksFrom(int index, int initialIndex, const Callback<>
         ++index;
     if (index < stay->rsvSrcList.size()) {
         // Shows each block while it is validated, so that the user sees errors at its fields.
-        pricing.load(stay.loaded(), index);
+        pricing.loadRecord(stay.loadedRecord(), index);
         showCurrentBlock();
         fields->setPageValues();
         return blockForm->confirmUpgradeAndPrice(
             {this, [=, this] { confirmBlocksFrom(index + 1, initialIndex, allowed); }});
     }
     if (pricing.blockIndex() != initialIndex) {
-        pricing.load(stay.loaded(), initialIndex);
+        pricing.loadRecord(stay.loadedRecord(), initialIndex);
         showCurrentBlock();
         fields->setPageValues();
     }

@@ -19,18 +19,18 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override;
-    int shownPart() const override;
-    void showPart(int index) override;
+    int shownGuestOrBlock() const override;
+    void showGuestOrBlock(int index) override;
     bool validate() override;
     bool isAwaitingReply() const override;
     bool setInitialFocus() override;
     // Calls `allowed` when the prices of all blocks have arrived and the user has the right to grant them.
-    void confirm(const Callback<> &allowed) override;
+    void runSaveChecks(const Callback<> &allowed) override;
 
     void addBlock();
 
 private:
-    RsvSrc &block();
+    RsvSrc &currentBlock();
     void showBlock(int index);
     void showCurrentBlock();
     void deleteBlock();

@@ -18,7 +18,8 @@
 // spaces counts as a correction, too.
 static bool isCorrection(const QString &text, const QString &former)
 {
-    return text.simplified().startsWith(former.simplified(), Qt::CaseInsensitive) || MasterUtil::isTypo(text, former);
+    return text.simplified().startsWith(former.simplified(), Qt::CaseInsensitive) ||
+           MasterUtil::differsByOneTypo(text, former);
 }
 
 // Returns a key for copiedBookers. A new reservation has no id yet.
@@ -37,7 +38,7 @@ BookerNames::BookerNames(ShownStay &stay)
     connect(&latinNameTimeout, &QTimer::timeout, this, [this] { latinNameHold.reset(); });
     // Discards pending replies, because they belong to the previous record.
     connect(&stay, &ShownStay::replaced, this, [this] {
-        latest.discardPending();
+        latestLatinNameRequest.discardPending();
         latinNameHold.reset();
         confirmedName.clear();
         // If the record was just saved, the copied values are now stored under its new id.
@@ -59,11 +60,11 @@ QString BookerNames::mobileNumberError(const QVariant &number)
 
 void BookerNames::handleBookerEdited()
 {
-    if (copyToGuest(resrvName, guestName))
+    if (copyBookerFieldToGuest(resrvName, guestName))
         fetchLatinName();
 }
 
-bool BookerNames::copyToGuest(const QLineEdit *booker, QLineEdit *guest)
+bool BookerNames::copyBookerFieldToGuest(const QLineEdit *booker, QLineEdit *guest)
 {
     const auto text = booker->text();
     auto &copiedBooker = copiedBookers[reservationKey(*stay)];
@@ -75,7 +76,7 @@ bool BookerNames::copyToGuest(const QLineEdit *booker, QLineEdit *guest)
     copiedText = text;
     guest->setText(text);
     if (guest->hasFocus() && isGuestUnnamed)
-        selectText(guest); // the user is about to type the name of another guest
+        selectWholeText(guest); // the user is about to type the name of another guest
     else if (guest->hasFocus())
         guest->selectAll(); // selects the text like Tab does; another click places the cursor
     return true;
@@ -86,11 +87,11 @@ void BookerNames::fetchLatinName()
     const auto name = guestName->text();
     if (!hasLoadedGuest())
         clearFormerGuest(name);
-    const auto setLatinName = latest([this](const QString &latin) {
+    const auto setLatinName = latestLatinNameRequest([this](const QString &latin) {
         this->stay->masterGuest.name2 = latin;
         latinNameHold.reset();
     });
-    const auto &loaded = stay.loaded().masterGuest;
+    const auto &loaded = stay.loadedRecord().masterGuest;
     if (name == loaded.name)
         return setLatinName(loaded.name2);
     if (name.isEmpty())
@@ -116,7 +117,7 @@ void BookerNames::clearFormerGuest(const QString &name)
 
 bool BookerNames::hasLoadedGuest() const
 {
-    const auto &current = stay.sharedRecord()->masterGuest, &loaded = stay.loaded().masterGuest;
+    const auto &current = stay.sharedRecord()->masterGuest, &loaded = stay.loadedRecord().masterGuest;
     return !stay.sharedRecord()->isNew() && MasterUtil::isIdentified(loaded) && current.idNo == loaded.idNo &&
            current.profileId.orZero() == loaded.profileId.orZero();
 }
@@ -125,12 +126,12 @@ void BookerNames::confirmGuestName(const Callback<> &next)
 {
     if (!hasLoadedGuest() || stay->masterGuest.name == confirmedName)
         return next();
-    confirmRename(*stay, stay.loaded(), {this, [this, next](const FMasterDto &guest) {
-                                             confirmedName = guest.masterGuest.name;
-                                             stay->masterGuest = guest.masterGuest;
-                                             lastNamedGuest = *stay;
-                                             next();
-                                         }});
+    confirmRename(*stay, stay.loadedRecord(), {this, [this, next](const FMasterDto &guest) {
+                                                   confirmedName = guest.masterGuest.name;
+                                                   stay->masterGuest = guest.masterGuest;
+                                                   lastNamedGuest = *stay;
+                                                   next();
+                                               }});
 }
 
 void BookerNames::confirmRename(const FMasterDto &guest, const FMasterDto &former, const Callback<FMasterDto> &renamed,
@@ -148,5 +149,5 @@ void BookerNames::confirmRename(const FMasterDto &guest, const FMasterDto &forme
              pressed == TheAlert::CANCEL ? cancelled() : renamed(pressed == TheAlert::YES ? withoutFormerData : guest);
          }},
         {.defaultButtonFlag =
-             MasterUtil::isTypo(guest.masterGuest.name, formerGuest.name) ? TheAlert::NO : TheAlert::YES});
+             MasterUtil::differsByOneTypo(guest.masterGuest.name, formerGuest.name) ? TheAlert::NO : TheAlert::YES});
 }

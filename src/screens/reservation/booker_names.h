@@ -19,7 +19,7 @@ public:
     void handleBookerEdited();
     // Copies a value of the booker, such as the name, to the guest's field if this field is empty. Also copies later
     // corrections, until the user edits the guest's field. Returns whether the value was copied.
-    bool copyToGuest(const QLineEdit *booker, QLineEdit *guest);
+    bool copyBookerFieldToGuest(const QLineEdit *booker, QLineEdit *guest);
     // Fetches the Latin form of the guest's new name.
     void fetchLatinName();
     // Removes the data of the previous guest if `name` is that of another person.
@@ -43,7 +43,7 @@ private:
 
     ShownStay &stay;
     FMasterDto lastNamedGuest; // the record after the last change of the guest's name
-    StaleReplyFilter latest;
+    StaleReplyFilter latestLatinNameRequest;
     std::shared_ptr<void> latinNameHold; // makes a save wait for the Latin name
     QTimer latinNameTimeout;             // ends the wait if the server doesn't reply
     // The values that were copied from the booker to the guest, by reservation. They are shared by all forms.

@@ -8,11 +8,11 @@
 
 ResrvDetailClient::ResrvDetailClient()
 {
-    stay.isOverview = true;
-    const std::pair<StaySummary *, const char *> titledSummaries[] = {{blocksSummary(stay), "res_detail_model"},
-                                                                      {bookerSummary(stay), "res_person"},
-                                                                      {salesSummary(stay), "market"},
-                                                                      {otherSummary(stay), "details"},
+    stay.isReadOnlyOverview = true;
+    const std::pair<StaySummary *, const char *> titledSummaries[] = {{createBlocksSummary(stay), "res_detail_model"},
+                                                                      {createBookerSummary(stay), "res_person"},
+                                                                      {createSalesSummary(stay), "market"},
+                                                                      {createOtherSummary(stay), "details"},
                                                                       {new StepReciveMoney(stay), "resrv_money"}};
     for (const auto &[summary, title] : titledSummaries) {
         summary->setTitle(title);
@@ -32,7 +32,7 @@ void ResrvDetailClient::dealWithData(const QVariant &data)
 {
     if (!data.isValid())
         return;
-    stay.replace(toRecord<FMasterDto>(data));
+    stay.replaceRecord(toRecord<FMasterDto>(data));
     stay.notifyEdited();
     stay.fetchNotes();
 }

@@ -42,7 +42,7 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
                                    : QString();
     };
     const auto arrivalTimeError = [this](const QVariant &) {
-        return nightArrivalError(this->stay->masterBase.arr, this->stay.loaded());
+        return nightArrivalError(this->stay->masterBase.arr, this->stay.loadedRecord());
     };
     const FieldRules lockedRules{.locks = {"fixed"}};
     const FieldRules holdTimeRules{.check = holdTimeError, .locks = {"fixed"}, .onEdited = [this] { getPageValues(); }};
@@ -103,9 +103,9 @@ void ResrvStep2::opened()
 {
     stay->selectedStepName = stepName;
     const StayFieldLocks locks(*stay);
-    fields->lock("fixed", locks.all || stay->isTaobaoface());
-    fields->lock("all", locks.all);
-    fields->lock("arrival", locks.arrival);
+    fields->lock("fixed", locks.areAllFieldsLocked || stay->isTaobaoface());
+    fields->lock("all", locks.areAllFieldsLocked);
+    fields->lock("arrival", locks.isArrivalLocked);
     fields->showExternalChanges(*stay);             // another step may have turned the reservation into a group booking
     arrTime->setSelectedDate(stay->masterBase.arr); // the date of the first block may have changed
     showHoldDay();

@@ -92,8 +92,8 @@ void cancelRooms(const Rooms &selection, const CompletionHandler &done)
             finish);
     };
     if (const auto remaining = selection.reservationWithFewerRooms())
-        StayDesk::save(*remaining, *selection.reservation,
-                       CompletionHandler(UserManager::sessionContext(), cancelStays), done);
+        StayDesk::saveStay(*remaining, *selection.reservation,
+                           CompletionHandler(UserManager::sessionContext(), cancelStays), done);
     else
         cancelStays();
 }
@@ -176,7 +176,7 @@ QString cancelBlockedReason(const Rooms &selection)
 
 } // namespace
 
-const QList<Action<Rooms>> &roomActions()
+const QList<Action<Rooms>> &reservedRoomActions()
 {
     static const QList<Action<Rooms>> table{
         {.caption = "resrv_arrange",
@@ -277,7 +277,7 @@ QList<Action<Rooms>> reservationActions(ShownStay &stay, const std::function<voi
         return base.rsvClass == StayClass::GROUP || base.id == base.grpAccnt;
     };
     return {
-        {.caption = "message", .icon = "message", .keys = 'M', .makeForm = makeRecordsTile(stay, guestMessages)},
+        {.caption = "message", .icon = "message", .keys = 'M', .makeForm = makeRecordsTile(stay, guestMessageList)},
         {.caption = "remark",
          .icon = "note",
          .isEnabledInHistory = true,
@@ -285,12 +285,15 @@ QList<Action<Rooms>> reservationActions(ShownStay &stay, const std::function<voi
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .keys = 'Y',
-         .makeForm = makeRecordsTile(stay, fixedCharges)},
+         .makeForm = makeRecordsTile(stay, fixedChargeList)},
         {.caption = "attachment",
          .icon = "copy",
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(stay, attachments)},
-        {.caption = "log", .icon = "history", .isEnabledInHistory = true, .makeForm = makeRecordsTile(stay, changeLog)},
+         .makeForm = makeRecordsTile(stay, attachmentList)},
+        {.caption = "log",
+         .icon = "history",
+         .isEnabledInHistory = true,
+         .makeForm = makeRecordsTile(stay, changeLogList)},
         {.caption = "team_fee",
          .icon = "cash",
          .isShown = isGroup,

@@ -33,9 +33,9 @@ ReservationScreen::ReservationScreen(QLatin1String key)
 {
     setText(detail, "detail");
     setText(printBtn, "print_label");
-    connect(printBtn, &QPushButton::clicked, this, &ReservationScreen::print);
+    connect(printBtn, &QPushButton::clicked, this, &ReservationScreen::printCurrentReservation);
     showShortcutInToolTip(printBtn, Qt::ALT | Qt::Key_P);
-    bindShortcut(this, Qt::ALT | Qt::Key_P, [this] { print(); });
+    bindShortcut(this, Qt::ALT | Qt::Key_P, [this] { printCurrentReservation(); });
 }
 
 void ReservationScreen::dealWithData(const QVariant &data)
@@ -66,14 +66,14 @@ void ReservationScreen::keyPressEvent(QKeyEvent *event)
 FMasterDto ReservationScreen::newRecord()
 {
     cardHolderMobile.clear();
-    return newReservation(isOnePage);
+    return createDefaultReservation(isOnePage);
 }
 
 void ReservationScreen::markPricesUnchanged()
 {
     auto editsWithLoadedPrices = *stay;
-    copyBlockPrices(editsWithLoadedPrices, stay.loaded());
-    if (stay->isNew() && stay.isChanged() && !StayDesk::isChanged(editsWithLoadedPrices, stay.loaded()))
+    copyBlockPrices(editsWithLoadedPrices, stay.loadedRecord());
+    if (stay->isNew() && stay.isChanged() && !StayDesk::isStayEdited(editsWithLoadedPrices, stay.loadedRecord()))
         stay.applyServerChange([current = *stay](FMasterDto &reservation) { copyBlockPrices(reservation, current); });
 }
 
@@ -93,7 +93,7 @@ void ReservationScreen::applyCardHolder(const QVariant &card)
     FMemberFacadeService::findCardHolder(cardNo, {this, applyHolder});
 }
 
-void ReservationScreen::print()
+void ReservationScreen::printCurrentReservation()
 {
     if (stay->isNew())
         return;
@@ -112,9 +112,9 @@ void ReservationScreen::print()
             BillPrintWndPM::printBill(
                 {"RESRV", reservation.masterBase.id.toString(), confirmationBillData(reservation)});
         };
-        MivoUtil::companyName(reservation, {openContext(), printWithCompany});
+        MivoUtil::companyName(reservation, {contextWhileOpen(), printWithCompany});
     };
-    stay.fetchLatest({openContext(), printReservation});
+    stay.fetchLatest({contextWhileOpen(), printReservation});
 }
 
 void ReservationScreen::save(bool isAutomatic)
@@ -132,8 +132,8 @@ void ReservationScreen::validateAndSave(bool isAutomatic)
         return;
     // If the user saves again while the prices are checked, only the last save is sent.
     bookerNames->confirmGuestName(
-        {openContext(), [this, isAutomatic] {
-             const Callback<> allowed{openContext(),
+        {contextWhileOpen(), [this, isAutomatic] {
+             const Callback<> allowed{contextWhileOpen(),
                                       latestConfirmation([this, isAutomatic, inputPause = TypeAhead::pauseInput(this)] {
                                           sendReservation(isAutomatic);
                                       })};
@@ -151,7 +151,7 @@ void ReservationScreen::sendReservation(bool isAutomatic)
     auto *login = UserManager::sessionContext();
     const auto trayItemId = trayId(*stay);
     const auto isShown = stay.makeStillShownCheck(this);
-    saveEdits(*stay, stay.loaded(),
+    saveEdits(*stay, stay.loadedRecord(),
               {login,
                [=, this](const FMasterDto &answer) {
                    TrayManager::getInstance().removeTray(trayItemId);

@@ -40,7 +40,7 @@ protected:
     QPushButton *detail, *printBtn;
 
 private:
-    void print();
+    void printCurrentReservation();
     void validateAndSave(bool isAutomatic);
     void sendReservation(bool isAutomatic);
 

@@ -40,8 +40,8 @@ ResrvClient::ResrvClient()
 {
     // Pricing has to load the record before the steps show it.
     connect(&stay, &ShownStay::replaced, this, [this] {
-        bookingCompany.clear();
-        pricing.load(stay.loaded(), 0);
+        bookingCompanyName.clear();
+        pricing.loadRecord(stay.loadedRecord(), 0);
     });
     auto *fields = new RateFields(this, stay, pricing, "resrv!ratechange");
     blocksStep = new ResrvStep1(stay, pricing, fields);
@@ -60,19 +60,19 @@ ResrvClient::ResrvClient()
     });
     const auto postCharge = [this, folio] { steps->runInStep(RESRV_STEP7, [folio] { folio->postCharge(); }); };
     bindShortcut(this, Qt::ALT | Qt::Key_E, postCharge);
-    setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, blocksSummary(stay)},
-              {RESRV_STEP2, "resrv_step_guest", '2', guestStep, bookerSummary(stay)},
-              {RESRV_STEP3, "market_sale_3", '3', salesStep, salesSummary(stay)},
+    setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, createBlocksSummary(stay)},
+              {RESRV_STEP2, "resrv_step_guest", '2', guestStep, createBookerSummary(stay)},
+              {RESRV_STEP3, "market_sale_3", '3', salesStep, createSalesSummary(stay)},
               {RESRV_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
-              {RESRV_STEP5, "resrv_step_lines", '5', rooms, new StayLines(stay, noticeLines())},
+              {RESRV_STEP5, "resrv_step_lines", '5', rooms, new StayFieldSummary(stay, noticeSummaryLines())},
               {RESRV_STEP7, "account_info_6", '6', folio}},
              {detail, printBtn, closeBtn, saveBtn});
     connect(salesStep, &ResrvStep3::completed, this, [this] {
         if (stay->isNew())
             save(true);
     });
-    connect(fields, &RateFields::nightsEdited, this, &ResrvClient::refresh);
-    connect(&pricing, &Pricing::changed, this, &ResrvClient::markPricesUnchanged);
+    connect(fields, &RateFields::nightPricesSaved, this, &ResrvClient::refresh);
+    connect(&pricing, &Pricing::pricedStayChanged, this, &ResrvClient::markPricesUnchanged);
     // The company counts as the booker until the user enters another name or removes the company.
     connect(fields->partners.companyInput, &DropField::changed, this, [this, fields] {
         const auto companyText = [&](const char *name) {
@@ -83,9 +83,9 @@ ResrvClient::ResrvClient()
             stay->masterGuest.name2 = contact;
         stay.notifyEdited();
     });
-    connect(&pricing, &Pricing::changed, this, [this] {
+    connect(&pricing, &Pricing::pricedStayChanged, this, [this] {
         const auto &base = stay->masterBase;
-        if (!bookingCompany.isEmpty() &&
+        if (!bookingCompanyName.isEmpty() &&
             base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() == 0) {
             setBooker({});
             stay.notifyEdited();
@@ -99,25 +99,25 @@ ResrvClient::ResrvClient()
 void ResrvClient::setBooker(const QString &name)
 {
     auto &booker = stay->masterBase.rsvMan;
-    if (booker.isEmpty() || booker == bookingCompany)
+    if (booker.isEmpty() || booker == bookingCompanyName)
         booker = name;
-    bookingCompany = name;
+    bookingCompanyName = name;
 }
 
-QString ResrvClient::firstStep() const
+QString ResrvClient::initialStepName() const
 {
     // A list can open the reservation at its folio. It passes the name that the folio's step has in a stay.
-    return stay.sharedRecord()->isNew()                                  ? RESRV_STEP1
-           : stay.loaded().selectedStepName == StaticConst::MASTER_STEP6 ? RESRV_STEP7
-                                                                         : RESRV_STEP5;
+    return stay.sharedRecord()->isNew()                                        ? RESRV_STEP1
+           : stay.loadedRecord().selectedStepName == StaticConst::MASTER_STEP6 ? RESRV_STEP7
+                                                                               : RESRV_STEP5;
 }
 
 void ResrvClient::confirmPrices(const Callback<> &allowed)
 {
-    blocksStep->confirm({openContext(), [this, allowed] {
-                             getStepValues();
-                             salesStep->confirm(allowed);
-                         }});
+    blocksStep->runSaveChecks({contextWhileOpen(), [this, allowed] {
+                                   getStepValues();
+                                   salesStep->runSaveChecks(allowed);
+                               }});
 }
 
 void ResrvClient::showSaved(const FMasterDto &answer, bool isAutomatic)
@@ -143,8 +143,8 @@ void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
     const auto warning = std::make_shared<Warning>();
     const IgnoreFailures ignoreFailures;
     for (const auto &block : answer.rsvSrcList) {
-        const auto &rate = RateKind::ofCategory(block.ratecodeCategory);
-        if (rate.flag == '2' || rate.price == RateKind::Free)
+        const auto &rate = RateKind::forCategoryCode(block.ratecodeCategory);
+        if (rate.categoryFlag == '2' || rate.priceUnit == RateKind::Free)
             continue;
         ++warning->pendingReplies;
         FCommonFacadeService::listBySyslistMeta(

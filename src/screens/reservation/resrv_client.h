@@ -15,7 +15,7 @@ public:
     ResrvClient();
 
 protected:
-    QString firstStep() const override;
+    QString initialStepName() const override;
     void confirmPrices(const Callback<> &allowed) override;
     void showSaved(const FMasterDto &answer, bool isAutomatic) override;
 
@@ -26,7 +26,7 @@ private:
     void setBooker(const QString &name);
 
     Pricing pricing;
-    QString bookingCompany; // the name of the company that has made the booking
+    QString bookingCompanyName; // the name of the company that has made the booking
     ResrvStep1 *blocksStep;
     ResrvStep3 *salesStep;
 };

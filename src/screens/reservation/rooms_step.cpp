@@ -85,8 +85,8 @@ ResrvList::ResrvList(ShownStay &stay)
                          {"realRate", "house_price", 70}}))
     , freeRooms(new Grid({{"code", "room_no", 74},
                           {.field = "flag", .title = "status", .width = 56, .text = SuggestLists::roomState}}))
-    , count(new QLabel)
-    , actions(new Actions<SelectedRooms>(this, roomActions(), [this] { return selectedRooms(); }))
+    , roomCountLabel(new QLabel)
+    , actions(new Actions<SelectedRooms>(this, reservedRoomActions(), [this] { return selectedRooms(); }))
     , wholeActions(new Actions<SelectedRooms>(this, reservationActions(stay, [this] { Q_EMIT feeRequested(); }),
                                               [this] { return selectedRooms(); }))
     , lists(new QWidget)
@@ -102,7 +102,7 @@ ResrvList::ResrvList(ShownStay &stay)
         return field == "rmno" && isReservedRoom(room) && value(room, "rmno").toString().isEmpty();
     };
     freeRooms->setFixedWidth(Theme::size(142));
-    setStyleClass(count, "muted");
+    setStyleClass(roomCountLabel, "muted");
     auto *caption = new QLabel;
     setText(caption, "resrv_free_rooms");
     setStyleClass(caption, "muted");
@@ -110,7 +110,7 @@ ResrvList::ResrvList(ShownStay &stay)
            {Row{noMargin, {dgSumery, 1}, {dgDetail, 1}, Column{noMargin, caption, {freeRooms, 1}}}, 1},
            new ActionBar(actions, 4)}
         .attachTo(lists);
-    Column{Row{allBtnBar, stretch, count}, {lists, 1}, {makeScrollArea(board, this), 1}}.attachTo(this);
+    Column{Row{allBtnBar, stretch, roomCountLabel}, {lists, 1}, {makeScrollArea(board, this), 1}}.attachTo(this);
 
     allBtnBar->setSelectedIndex(Rooms);
     connect(allBtnBar, &ButtonBar::changed, this, [this](int view) {
@@ -137,14 +137,14 @@ ResrvList::ResrvList(ShownStay &stay)
     connect(dgDetail, &Grid::edited, this, &ResrvList::saveTypedValue);
     connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)
-            openStay(id, this->stay->isHistory() ? OpenStay::History : OpenStay::Any);
+            openStay(id, this->stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Any);
     });
     for (auto *list : {actions, wholeActions})
         connect(list, &ActionList::done, this, [this](const QString &caption) {
             if (caption == u"resrv_arrange_all")
-                requestedArrangement = {int(selectedRooms().withStatus(StaySta::RESERVED).size() -
-                                            selectedRooms().reservedWithNumber().size()),
-                                        countRooms(rooms).withNumber};
+                countsBeforeAssignment = {int(selectedRooms().withStatus(StaySta::RESERVED).size() -
+                                              selectedRooms().reservedWithNumber().size()),
+                                          countRooms(reservationRooms).withNumber};
             // The button of the action may be disabled now. Qt would then move the focus out of this step.
             focusView();
             Q_EMIT reservationChanged();
@@ -155,11 +155,11 @@ void ResrvList::opened()
 {
     stay->selectedStepName = stepName;
     showSelectedView();
-    if (!rooms.isEmpty())
+    if (!reservationRooms.isEmpty())
         selectFirstCell();
     // Matches no line. Unlike 0, it makes showRooms() protect the current cell, because the user may type at once.
     typedCell.line = -1;
-    load();
+    reloadLists();
     focusView();
 }
 
@@ -184,26 +184,26 @@ void ResrvList::focusView()
 
 void ResrvList::setPageValues()
 {
-    latest.discardPending();
-    latestBlocks.discardPending();
-    freeRoomsKey.clear();
+    latestRoomsRequest.discardPending();
+    latestBlocksRequest.discardPending();
+    freeRoomsQueryKey.clear();
     // Clears the lists, so that the user doesn't mistake the rooms of the previous reservation for those of this one.
     if (std::exchange(shownReservationId, stay->masterBase.id) != stay->masterBase.id) {
-        latestFree.discardPending();
-        rooms.clear();
-        requestedArrangement = {};
+        latestFreeRoomsRequest.discardPending();
+        reservationRooms.clear();
+        countsBeforeAssignment = {};
         typedCell = {};
-        count->clear();
+        roomCountLabel->clear();
         for (auto *list : {dgSumery, dgDetail, freeRooms})
             list->setRows({});
         allBtnBar->setSelectedIndex(Rooms);
         showSelectedView();
     }
     if (openFlag())
-        load();
+        reloadLists();
 }
 
-void ResrvList::load()
+void ResrvList::reloadLists()
 {
     if (stay->isNew())
         return;
@@ -212,24 +212,27 @@ void ResrvList::load()
                                            : FMasterFacadeService::listSumeryResrvListDtoByAccnt;
     const auto &lines = stay->isHistory() ? FMasterFacadeService::listDetailResrvListDtoHistoryByAccnt
                                           : FMasterFacadeService::listDetailResrvListDtoByAccnt;
-    blocks({}, id, {openContext(), latestBlocks([this](const QList<ResrvListDto> &rows) { dgSumery->setRows(rows); })});
+    blocks({}, id, {contextWhileOpen(), latestBlocksRequest([this](const QList<ResrvListDto> &rows) {
+                        dgSumery->setRows(rows);
+                    })});
     // If the rooms can't be loaded, shows the previous ones again. This removes typed values that weren't saved.
-    const Callback<Fault> failed{openContext(), [this](const Fault &fault) {
+    const Callback<Fault> failed{contextWhileOpen(), [this](const Fault &fault) {
                                      MivoUtil::showFaultMessage(fault);
                                      showRooms();
                                  }};
-    lines({}, id, {openContext(), latest([this](const QList<ResrvListDto> &rows) {
-                       rooms = rows;
-                       freeRoomsKey.clear();
-                       const auto [all, arranged] = countRooms(rooms);
-                       if (const auto [requested, before] = std::exchange(requestedArrangement, {});
-                           arranged - before < requested)
-                           TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), requested,
-                                                                   std::max(0, arranged - before)));
-                       count->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
-                       showRooms();
-                       updateSelection();
-                   })},
+    lines({}, id,
+          {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
+               reservationRooms = rows;
+               freeRoomsQueryKey.clear();
+               const auto [all, arranged] = countRooms(reservationRooms);
+               if (const auto [requested, before] = std::exchange(countsBeforeAssignment, {});
+                   arranged - before < requested)
+                   TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), requested,
+                                                           std::max(0, arranged - before)));
+               roomCountLabel->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
+               showRooms();
+               updateSelection();
+           })},
           failed);
 }
 
@@ -242,7 +245,7 @@ void ResrvList::selectFirstCell()
     }
     if (!dgDetail->isRowSelectedByUser() && !dgDetail->isCellToFill(dgDetail->editableCell()))
         dgDetail->selectCellToFill();
-    dgDetail->setRowSelectedByUser(rooms.size() == 1);
+    dgDetail->setRowSelectedByUser(reservationRooms.size() == 1);
 }
 
 void ResrvList::showRooms()
@@ -251,7 +254,7 @@ void ResrvList::showRooms()
     const auto cell = dgDetail->editableCell();
     const bool hasNoCell = !cell.isValid(), wasCellToFill = !hasNoCell && dgDetail->isCellToFill(cell);
     const int editedLine = hasNoCell ? 0 : value(model->row(cell.row()), "line").toInt();
-    dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomLine>(), rooms, stay->masterGuest.name));
+    dgDetail->setRows(updateRoomLines(dgDetail->rows<RoomLine>(), reservationRooms, stay->masterGuest.name));
     if (hasNoCell)
         return selectFirstCell();
     const auto indexOfCell = [model](int line, int column) {
@@ -295,18 +298,18 @@ SelectedRooms ResrvList::selectedRooms() const
         QSet<QString> selectedBlockIds;
         for (const auto &block : dgSumery->selectedItems<ResrvListDto>())
             selectedBlockIds.insert(block.masterRsvSrcId);
-        for (const auto &room : rooms)
+        for (const auto &room : reservationRooms)
             if (selectedBlockIds.contains(room.masterRsvSrcId))
                 selection.rooms.append(room);
     }
-    const int activeCount = countRooms(rooms).all;
+    const int activeCount = countRooms(reservationRooms).totalRooms;
     selection.isWholeReservation = selection.withStatus(StaySta::RESERVED).size() == activeCount;
-    selection.cancelledCount = int(rooms.size()) - activeCount;
-    if (!typedNumber.isEmpty())
-        selection.numbers = {typedNumber};
+    selection.cancelledCount = int(reservationRooms.size()) - activeCount;
+    if (!typedRoomNumber.isEmpty())
+        selection.numbersToAssign = {typedRoomNumber};
     else
         for (const auto &room : freeRooms->selectedItems())
-            selection.numbers.append(value(room, "code").toString());
+            selection.numbersToAssign.append(value(room, "code").toString());
     return selection;
 }
 
@@ -325,12 +328,12 @@ void ResrvList::fetchFreeRooms()
         return;
     const auto &room = reserved.first();
     const auto key = room.rmtype + DateUtils::formatDate(room.arr) + DateUtils::formatDate(room.dep);
-    if (std::exchange(freeRoomsKey, key) == key)
+    if (std::exchange(freeRoomsQueryKey, key) == key)
         return;
     freeRooms->setRows({}); // the previous rooms are of another type or free on other days
     const IgnoreFailures quiet;
     FRoomFacadeService::listByRoomQuery({}, {}, freeRoomsQuery(room),
-                                        {openContext(), latestFree([this](const QVariantList &free) {
+                                        {contextWhileOpen(), latestFreeRoomsRequest([this](const QVariantList &free) {
                                              freeRooms->setRows(free);
                                              actions->refresh();
                                          })});
@@ -341,8 +344,8 @@ void ResrvList::saveTypedValue(int row, const QByteArray &field)
     auto *model = dgDetail->model();
     auto line = toRecord<RoomLine>(model->row(row));
     // Rooms without a record have neither a number nor a name.
-    const auto listedRoom = std::ranges::find(rooms, line.id, &ResrvListDto::id);
-    const auto previousLine = listedRoom == rooms.end() ? ResrvListDto() : *listedRoom;
+    const auto listedRoom = std::ranges::find(reservationRooms, line.id, &ResrvListDto::id);
+    const auto previousLine = listedRoom == reservationRooms.end() ? ResrvListDto() : *listedRoom;
     const bool isName = field == "name";
     if (isName) {
         line.name = line.name.simplified();
@@ -358,9 +361,9 @@ void ResrvList::saveTypedValue(int row, const QByteArray &field)
         typedCell = {line.line, isName ? nameColumn : numberColumn};
     // The reservation has unsaved edits. The server would create the room with the previous type, dates and price.
     if (stay.isChanged()) {
-        load();
+        reloadLists();
         TheAlert::show(Language::text("resrv_save_first"), Language::infoAlert(), TheAlert::OK, nullptr,
-                       {openContext(), [this](TheAlert::Button) { focusView(); }});
+                       {contextWhileOpen(), [this](TheAlert::Button) { focusView(); }});
     } else if (isName) {
         saveName(line, previousLine.name);
     } else {
@@ -368,9 +371,9 @@ void ResrvList::saveTypedValue(int row, const QByteArray &field)
                                            QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         // Restores the previous number, because the action asks the user before it replaces a number.
         model->setValue(row, "rmno", previousLine.rmno);
-        typedNumber = line.rmno;
-        actions->run(typedNumber.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
-        typedNumber.clear();
+        typedRoomNumber = line.rmno;
+        actions->run(typedRoomNumber.isEmpty() ? "resrv_unarrange" : "resrv_arrange");
+        typedRoomNumber.clear();
         actions->refresh();
         if (previousLine.rmno.isEmpty())
             model->setValue(row, "rmno", line.rmno);
@@ -380,10 +383,10 @@ void ResrvList::saveTypedValue(int row, const QByteArray &field)
 void ResrvList::saveName(const RoomLine &room, const QString &previousName)
 {
     auto *login = UserManager::sessionContext();
-    const QPointer openStep(openContext()); // null after the step was closed
+    const QPointer openStep(contextWhileOpen()); // null after the step was closed
     const auto reloadRooms = [=, this] {
         if (openStep)
-            load();
+            reloadLists();
     };
     // The user has typed a room number into the column for names.
     const auto rejectNumber = [=] {
@@ -423,9 +426,9 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
     // Names of people who have booked several rooms. They stay in one room at most, so a new name in another room is
     // that of another guest. Only a corrected typing error still means the same person.
     const auto &booker = stay->masterGuest.name;
-    const bool isTypo = room.id > 0 && MasterUtil::isTypo(room.name, booker);
-    auto bookers = multiRoomBookers(rooms, isTypo ? QString() : booker);
-    if (!room.isNamed && !isTypo && countRooms(rooms).all > 1)
+    const bool isTypo = room.id > 0 && MasterUtil::differsByOneTypo(room.name, booker);
+    auto bookers = multiRoomBookers(reservationRooms, isTypo ? QString() : booker);
+    if (!room.isNamed && !isTypo && countRooms(reservationRooms).totalRooms > 1)
         bookers << booker;
     const auto renameGuest = [=](const FMasterDto &formerGuest) {
         auto renamedGuest = formerGuest;

@@ -32,7 +32,7 @@ Q_SIGNALS:
 
 private:
     enum View { Blocks, Rooms, WholeReservation };
-    void load();
+    void reloadLists();
     void showRooms();
     void selectFirstCell();
     void showSelectedView();
@@ -48,22 +48,22 @@ private:
 
     ButtonBar *allBtnBar;
     Grid *dgSumery, *dgDetail, *freeRooms;
-    QLabel *count;
+    QLabel *roomCountLabel;
     ActionList *actions, *wholeActions;
     ActionBoard *board;
     QWidget *lists;
-    QList<ResrvListDto> rooms;
+    QList<ResrvListDto> reservationRooms;
     // Set after the server was asked to assign room numbers: how many rooms needed one, and how many had one before.
     // After the reply, the user is told if some rooms got none.
-    RoomCount requestedArrangement;
+    RoomCount countsBeforeAssignment;
     Num shownReservationId;
-    QString freeRoomsKey; // room type and dates for which the free rooms are shown
-    QString typedNumber;  // the typed room number, only while the action that assigns it runs
+    QString freeRoomsQueryKey; // room type and dates for which the free rooms are shown
+    QString typedRoomNumber;   // the typed room number, only while the action that assigns it runs
     // The cell that the user has just filled, until the list is loaded again. If the cell is still empty then, because
     // the value was refused, it becomes the current cell again, so that the user can type another value.
     struct
     {
         int line = 0, column = 0;
     } typedCell;
-    StaleReplyFilter latest, latestBlocks, latestFree;
+    StaleReplyFilter latestRoomsRequest, latestBlocksRequest, latestFreeRoomsRequest;
 };

@@ -24,7 +24,7 @@ void ResrvStep3::opened()
 {
     stay->selectedStepName = stepName;
     fields->showRecord();
-    fields->input("market")->setFocus(Qt::TabFocusReason);
+    fields->codeInput("market")->setFocus(Qt::TabFocusReason);
 }
 
 void ResrvStep3::getPageValues() { fields->getPageValues(); }
@@ -38,7 +38,7 @@ bool ResrvStep3::validate()
         base.market.isEmpty() || !base.crsNo.isEmpty() ||
         std::any_of(markets.begin(), markets.end(), [&](const CodeBase &market) { return market.code == base.market; });
     return validateForms({fields->salesFields}) &&
-           checkFields({{fields->input("market"), isMarketValid, "market_input_illeg"}});
+           checkFields({{fields->codeInput("market"), isMarketValid, "market_input_illeg"}});
 }
 
 bool ResrvStep3::canLeave()
@@ -52,7 +52,7 @@ bool ResrvStep3::canLeave()
     return true;
 }
 
-void ResrvStep3::confirm(const Callback<> &allowed)
+void ResrvStep3::runSaveChecks(const Callback<> &allowed)
 {
     if (stay->masterBase.mktactCode.isEmpty())
         return allowed();
@@ -78,8 +78,9 @@ void ResrvStep3::confirmBlocksFrom(int index, const Callback<> &allowed)
              if (isEligible)
                  return confirmBlocksFrom(index + 1, allowed);
              Q_EMIT stay.stepRequested(stepName);
-             rejectField(fields->input("mktactCode"), LanguageUtil::getMessage(Language::text("resrv_activity_refused"),
-                                                                               QString::number(index + 1)));
+             rejectField(
+                 fields->codeInput("mktactCode"),
+                 LanguageUtil::getMessage(Language::text("resrv_activity_refused"), QString::number(index + 1)));
          }},
         {this, [=, this](const Fault &) {
              TheAlert::confirm(Language::text("resrv_activity_unknown"),

@@ -18,7 +18,7 @@ public:
     bool canLeave() override;
     // If a market activity (a promotion) is selected, asks the server whether each block qualifies for it. Then calls
     // `allowed`.
-    void confirm(const Callback<> &allowed) override;
+    void runSaveChecks(const Callback<> &allowed) override;
 
 Q_SIGNALS:
     // Emitted when the user leaves the step of a new reservation, and all required fields are valid.

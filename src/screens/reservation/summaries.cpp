@@ -35,8 +35,8 @@ QString roomCountText(const FMasterDto &stay)
 auto partnerOfRateKind(char flag)
 {
     return [flag](const FMasterDto &stay) {
-        const auto &rate = RateKind::ofCategory(stay.masterBase.ratecodeCategory);
-        return rate.flag != flag                  ? QString()
+        const auto &rate = RateKind::forCategoryCode(stay.masterBase.ratecodeCategory);
+        return rate.categoryFlag != flag          ? QString()
                : rate.partner == RateKind::Member ? stay.masterBase.memberNo
                                                   : stay.companyDes;
     };
@@ -44,15 +44,15 @@ auto partnerOfRateKind(char flag)
 
 } // namespace
 
-StaySummary *blocksSummary(ShownStay &stay)
+StaySummary *createBlocksSummary(ShownStay &stay)
 {
-    return new StayLines(
+    return new StayFieldSummary(
         stay, {{"res_no_colon",
                 [](const FMasterDto &stay) {
                     return stay.masterBase.crsNo.isEmpty() ? stay.masterBase.rsvNo : stay.masterBase.crsNo;
                 }},
                {"front_query_group",
-                [isOverview = stay.isOverview](const FMasterDto &stay) {
+                [isOverview = stay.isReadOnlyOverview](const FMasterDto &stay) {
                     const auto group = stay.masterBase.grpAccnt;
                     return isOverview && group.orZero() > 0 ? group.toString() : QString();
                 }},
@@ -69,19 +69,20 @@ StaySummary *blocksSummary(ShownStay &stay)
                {"vip_no_colon", partnerOfRateKind('5')}});
 }
 
-StaySummary *bookerSummary(ShownStay &stay)
+StaySummary *createBookerSummary(ShownStay &stay)
 {
-    return new StayLines(stay, {{"res_p_colon", stayField(&MasterBase::rsvMan)},
-                                {"name_colon", guestField(&MasterGuest::name)},
-                                {"cellphone_colon", guestField(&MasterGuest::mobile)},
-                                {"resrv_hold_until_colon",
-                                 [](const FMasterDto &stay) { return formatDateTime(stay.masterBase.cutoffDate); }},
-                                {"remark", stayField(&MasterBase::remark)}});
+    return new StayFieldSummary(
+        stay,
+        {{"res_p_colon", stayField(&MasterBase::rsvMan)},
+         {"name_colon", guestField(&MasterGuest::name)},
+         {"cellphone_colon", guestField(&MasterGuest::mobile)},
+         {"resrv_hold_until_colon", [](const FMasterDto &stay) { return formatDateTime(stay.masterBase.cutoffDate); }},
+         {"remark", stayField(&MasterBase::remark)}});
 }
 
-StaySummary *salesSummary(ShownStay &stay)
+StaySummary *createSalesSummary(ShownStay &stay)
 {
-    return new StayLines(
+    return new StayFieldSummary(
         stay,
         {{"market_colon",
           [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.market, stay.marketDes); }},

@@ -3,6 +3,6 @@
 class ShownStay;
 class StaySummary;
 
-StaySummary *blocksSummary(ShownStay &stay);
-StaySummary *bookerSummary(ShownStay &stay);
-StaySummary *salesSummary(ShownStay &stay);
+StaySummary *createBlocksSummary(ShownStay &stay);
+StaySummary *createBookerSummary(ShownStay &stay);
+StaySummary *createSalesSummary(ShownStay &stay);

@@ -339,6 +339,6 @@ void BudgetEnterClient::openDailyBudget(const QVariant &item, const QByteArray &
     const QPointer<AutoSaveSheet> budgetSheetOfYear = monthlyBudget;
     (new BudgetListClient(item, monthStart, [=](Money sum) {
         if (budgetSheetOfYear)
-            budgetSheetOfYear->set(sheet, item, month, sum.toDouble());
+            budgetSheetOfYear->setAndSave(sheet, item, month, sum.toDouble());
     }))->open();
 }

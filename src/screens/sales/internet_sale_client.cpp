@@ -16,7 +16,7 @@ void InternetSaleClient::opened()
     if (option.compare(u"on", Qt::CaseInsensitive) != 0)
         return;
     TheAlert::show(Language::text("no_load_webpage"), Language::infoAlert(), TheAlert::OK, nullptr,
-                   {openContext(), [this](TheAlert::Button) {
+                   {contextWhileOpen(), [this](TheAlert::Button) {
                         openWebPage(url);
                         container()->pop(); // the screen itself is empty
                     }});

@@ -135,7 +135,7 @@ MktHotelClient::MktHotelClient()
                        .rules = {.sharesCaption = true},
                        .searchesOnEdit = true}},
            .pageSize = activitiesPerPage,
-           .arrangeRows = activityTree},
+           .arrangeRows = groupActivities},
           {createSignUpAction("enroll", "add", false, "quota_sign_up_question", updateSignUp),
            createSignUpAction("cancel_enroll", "undo", true, "quota_withdraw_question", updateSignUpCancel),
            {.caption = "quota_of_hotel",
@@ -178,5 +178,5 @@ MktHotelClient::MktHotelClient()
         for (int row = list->grid->model()->rowCount() - 1; row >= 0; --row)
             list->grid->expandItem(row);
     };
-    connect(list, &ListView::filled, this, expandGroupsAfterSearch);
+    connect(list, &ListView::rowsChanged, this, expandGroupsAfterSearch);
 }

@@ -141,11 +141,13 @@ void MktLimitClient::opened()
     quotaCalendar->setDisplayedMonth(std::max(activity.beginDatetime.date(), DateUtils::bizDate.value().date()));
     quotaBounds = {};
     priceRules.clear();
-    RoomFacadeService::countRoomNoHessian(
-        {}, {openContext(), [this](Num rooms) { quotaBounds = QuotaBounds::of(int(rooms.orZero()), activity); }});
+    RoomFacadeService::countRoomNoHessian({}, {contextWhileOpen(), [this](Num rooms) {
+                                                   quotaBounds =
+                                                       QuotaBounds::forActivity(int(rooms.orZero()), activity);
+                                               }});
     if (quotaKind.hasRules)
         listMktactHotelLimitConfig(activity,
-                                   {openContext(), [this](const QVariantList &found) { priceRules = found; }});
+                                   {contextWhileOpen(), [this](const QVariantList &found) { priceRules = found; }});
     refresh();
     quotaList->setFocus();
 }
@@ -162,7 +164,7 @@ void MktLimitClient::refresh()
 {
     quotaList->reload();
     quotaKind.findDays(activity,
-                       {openContext(), [this](const QVariantList &days) {
+                       {contextWhileOpen(), [this](const QVariantList &days) {
                             dayQuotas = days;
                             roomTypeFilter->invalidateSuggestDatas();
                             // Selects the first room type that has a quota.
@@ -228,7 +230,7 @@ WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &weekdayValues)
                                    FieldRules{.check = validateRoomCount}}
                       << FormField{weekdayFieldName(day, "Open"), nullptr, new ChoiceBox(openStateChoices)};
     };
-    return new WeekdayRows(createWeekdayFields, {.first = 1});
+    return new WeekdayRows(createWeekdayFields, {.firstRowWeekday = 1});
 }
 
 void MktLimitClient::openQuotaForm(const QVariant &quota, const CompletionHandler &done)

@@ -157,12 +157,12 @@ void SalesChannelClient::showDayColumns(const ListQuery &query)
 void SalesChannelClient::editAllotment(const CompletionHandler &done)
 {
     const AllotmentScopeFields scope;
-    auto *roomsPerWeekday = new WeekdayRows(createWeekdayRoomsField, {.first = 1, .hasBoxes = false});
+    auto *roomsPerWeekday = new WeekdayRows(createWeekdayRoomsField, {.firstRowWeekday = 1, .hasBoxes = false});
     QVariantMap searchValues;
     for (const auto *field :
          {"channel", "dateBegin", "dateEnd", "rmtypes", "ratecodes", "ofHotel", "ofRmtypes", "ofRatecodes"})
         searchValues[field] = allotmentList->searchBar->fields->value(field);
-    const auto updateWeekdays = [=] { roomsPerWeekday->setStart(scope.begin->selectedDate()); };
+    const auto updateWeekdays = [=] { roomsPerWeekday->setFirstDate(scope.begin->selectedDate()); };
     auto *dialog = new FormDialog(
         "allotment_set", QVariantMap(),
         {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},
@@ -191,7 +191,7 @@ void SalesChannelClient::editAllotment(const CompletionHandler &done)
             std::array<QString, 7> roomCounts;
             for (size_t day = 0; day < roomCounts.size(); ++day)
                 roomCounts[day] = typed[weekdays[day]].toString();
-            if (hasZeroValue(roomCounts, typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime()))
+            if (hasZeroPrice(roomCounts, typed["dateBegin"].toDateTime(), typed["dateEnd"].toDateTime()))
                 TheAlert::confirmDefaultNo(Language::text("online_none_question"), {saved.owner(), sendAllotment});
             else
                 sendAllotment();

@@ -54,7 +54,7 @@ void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const 
     std::array<QString, 7> rooms;
     for (const auto &row : rows)
         rooms[row.weekDay.toUInt() - 1] = row.setNum;
-    sendAfterQuestion(hasZeroValue(rooms, begin, end), "online_none_question");
+    sendAfterQuestion(hasZeroPrice(rooms, begin, end), "online_none_question");
 }
 
 } // namespace
@@ -125,7 +125,7 @@ WechatRmsumClient::WechatRmsumClient()
 
 void WechatRmsumClient::opened()
 {
-    availabilityCalendar->setWindow(DateUtils::bizDate.value().date(), 90);
+    availabilityCalendar->setDayRange(DateUtils::bizDate.value().date(), 90);
     refresh();
     products->setFocus();
 }
@@ -163,7 +163,7 @@ void WechatRmsumClient::editWeekdays(bool editsOpenDays, const QVariant &product
     auto *weekdays = new WeekdayRows(createWeekdayField);
     auto *name = new QLabel(productTitle(product));
     auto *begin = new DateField, *end = new DateField;
-    const auto updateWeekdays = [=] { weekdays->setStart(begin->selectedDate()); };
+    const auto updateWeekdays = [=] { weekdays->setFirstDate(begin->selectedDate()); };
     auto *dialog = new FormDialog(
         editsOpenDays ? "online_days" : "online_rooms", QVariantMap(),
         {{"", "online_product", name, FieldRules{.wide = true}},

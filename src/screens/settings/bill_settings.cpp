@@ -72,9 +72,9 @@ void openPrintersForm(const BillPrinter &bill, const CompletionHandler &done)
         "settings_printers", bill,
         {{"billCode", "bill_define", billCodeInput, createRequiredCodeRules("settings_no_bill", setDefaultName)},
          {"descript", "descript", descriptionInput, FieldRules{.check = required("input_descript"), .wide = true}},
-         {"printer1", "printer_first", printerInput(),
+         {"printer1", "printer_first", createPrinterInput(),
           FieldRules{.check = required("settings_no_printer"), .wide = true}},
-         {"printer2", "standby_printer", printerInput(), FieldRules{.wide = true}},
+         {"printer2", "standby_printer", createPrinterInput(), FieldRules{.wide = true}},
          {"listOrder", "rates_order", new CusNumericStepper},
          {"isHalt", nullptr, new CheckBoxX("cm_halt_label")}},
         billPrinterStore);
@@ -150,7 +150,7 @@ void openBillOfSceneForm(const QVariantMap &link, const QVariantList &bills, con
 
 } // namespace
 
-QWidget *billPrintersTab()
+QWidget *createBillPrintersTab()
 {
     constexpr auto right = "interface!para";
     return new ListScreen<>(
@@ -189,7 +189,7 @@ QWidget *billPrintersTab()
         "modify_label");
 }
 
-QWidget *billScenesTab()
+QWidget *createBillScenesTab()
 {
     const bool canEditBills = UserManager::checkAuth("bill!define") == "1";
     auto *sceneBox = new ChoiceBox(

@@ -105,7 +105,7 @@ public:
                             .operationInfoPart = config.historyPart}))
     {
         form->bindToList(list);
-        this->connect(form, &ActionList::refreshed, form->fields,
+        this->connect(form, &ActionList::statesUpdated, form->fields,
                       &FieldTable::updateVisibility); // the note depends on the record
         Row{noMargin, {list, 2}, {form->page(1), 3}}.attachTo(this);
     }

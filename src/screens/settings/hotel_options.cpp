@@ -125,7 +125,7 @@ void openOptionForm(const QVariant &row, const CompletionHandler &done)
 
 } // namespace
 
-QWidget *optionsTab()
+QWidget *createOptionsTab()
 {
     // Excludes the addresses of devices, because each workstation has its own. Includes the option for the signature
     // pad, because it applies to the whole hotel.

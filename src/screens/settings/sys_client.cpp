@@ -5,12 +5,12 @@
 
 SysClient::SysClient()
     : TabScreen({{"catalogue_title", [] { return new CodeView; }},
-                 {"settings_workstation", workstationTab},
-                 {"settings_options", optionsTab},
-                 {"settings_printers", billPrintersTab},
-                 {"bills_set", billScenesTab},
-                 {"settings_texts", screenTextsTab},
-                 {"settings_translations", translationsTab}})
+                 {"settings_workstation", createWorkstationTab},
+                 {"settings_options", createOptionsTab},
+                 {"settings_printers", createBillPrintersTab},
+                 {"bills_set", createBillScenesTab},
+                 {"settings_texts", createScreenTextsTab},
+                 {"settings_translations", createTranslationsTab}})
 {}
 
 void SysClient::refresh()

@@ -28,12 +28,12 @@ void openTextForm(const QVariant &row, const CompletionHandler &done)
     for (const auto &language : languages) {
         auto *caption = new QLabel(language.label);
         fields << FormField{language.code.toUtf8(), "", new TextAreaCanEnter,
-                            FieldRules{.wide = true, .header = caption}};
+                            FieldRules{.wide = true, .captionWidget = caption}};
     }
     const auto before = row.toMap();
     auto *dialog = new FormDialog("settings_texts", before, fields,
                                   [before](const QVariantMap &text, const CompletionHandler &saved) {
-                                      if (ScreenTexts::save(text, before))
+                                      if (ScreenTexts::saveTranslations(text, before))
                                           return saved();
                                       saved.failed()(Fault::businessFault(Language::text("settings_text_not_written")));
                                   });
@@ -48,7 +48,7 @@ void fetchTranslations(const ListQuery &query, const ListCallback &show)
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);
     const auto fetchPageOfTranslations = [=](const QVariantList &count) {
-        const int size = query.size > 0 ? query.size : value(count.value(0), "num").toInt();
+        const int size = query.pageSize > 0 ? query.pageSize : value(count.value(0), "num").toInt();
         FCommonFacadeService::listBySql(
             "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + fromClause +
                 bindSqlValues(u" ORDER BY a.id limit ?, ?", {(qMax(1, query.page) - 1) * size, size}),
@@ -102,11 +102,11 @@ void openTranslationForm(const Lang &text, const CompletionHandler &done)
 
 } // namespace
 
-QWidget *screenTextsTab()
+QWidget *createScreenTextsTab()
 {
     auto *searchField = new QLineEdit;
     return new ListScreen<>(
-        {.source = [](const ListQuery &, const ListCallback &answer) { answer(ScreenTexts::all()); },
+        {.source = [](const ListQuery &, const ListCallback &answer) { answer(ScreenTexts::listTexts()); },
          .columns = createTextColumns(),
          .identity = "name",
          .search = {{"settings_find", searchField}},
@@ -122,7 +122,7 @@ QWidget *screenTextsTab()
         "modify_label");
 }
 
-QWidget *translationsTab()
+QWidget *createTranslationsTab()
 {
     return new ListScreen<>(
         {.source = fetchTranslations,

@@ -16,7 +16,7 @@
 #include <QDir>
 #include <QPrinterInfo>
 
-SuggestDataInput *printerInput(const QStringList &otherNames)
+SuggestDataInput *createPrinterInput(const QStringList &otherNames)
 {
     static constexpr CodeList printers{.key = "name",
                                        .descript = "",
@@ -50,7 +50,7 @@ QWidget *createSettingEditor(const LocalSetting &setting)
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT)
         return new ChoiceBox(printMethods);
     if (setting.key == EncryptedLocalStoreUtil::PRINTER)
-        return printerInput({PrinterUtil::filePrinter});
+        return createPrinterInput({PrinterUtil::filePrinter});
     auto *field = new QLineEdit;
     field->setPlaceholderText(setting.given);
     return field;
@@ -109,7 +109,7 @@ public:
     WorkstationSettings()
         : ListScreen(
               {.source = [](const ListQuery &,
-                            const ListCallback &answer) { answer(toVariantRows(LocalSettings::all())); },
+                            const ListCallback &answer) { answer(toVariantRows(LocalSettings::listSettings())); },
                .columns = {{.title = "setting_name",
                             .width = 260,
                             .text =
@@ -141,4 +141,4 @@ private:
 
 } // namespace
 
-QWidget *workstationTab() { return new WorkstationSettings; }
+QWidget *createWorkstationTab() { return new WorkstationSettings; }

@@ -141,9 +141,9 @@ void SuggestDataGrid::highlightMatch(const QString &newText, bool newIsTyped)
     int first = -1;
     for (const auto &row : std::as_const(rows)) {
         for (const auto &category : list.tree ? candidates.parentCategories(row) : QVariantList())
-            if (const int number = records->find(category); number >= 0)
+            if (const int number = records->findRow(category); number >= 0)
                 grid->expandItem(number);
-        if (const int number = records->find(row); number >= 0) {
+        if (const int number = records->findRow(row); number >= 0) {
             // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
             if (!list.acceptsAnyText || !isTyped)
                 grid->selectionModel()->select(records->index(number, 0),

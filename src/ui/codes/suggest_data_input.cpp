@@ -21,7 +21,8 @@ SuggestSource serverList(const QString &list, const QString &condition)
 
 SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, QWidget *parent)
     : DropField(new TranslateInput(list.hidesCode),
-                {.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensReadOnly = false}, parent)
+                {.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensWhenReadOnly = false},
+                parent)
     , waitsForRecord(list.isServerSearch)
     , textInput(static_cast<TranslateInput *>(edit))
     , list(list)
@@ -335,7 +336,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         return true;
     if (leavesField && isTab) {
         const bool isAccepted = commitTypedCode();
-        if (!Popup::covers(this))
+        if (!Popup::isCoveredByModalPopup(this))
             return !isAccepted;
         closeDropDown(); // the selection has opened a question, which the user has to answer first
         return true;
@@ -421,8 +422,8 @@ bool SuggestDataInput::commitTypedCode()
     if (const auto row = isTyped || !grid ? QVariant() : grid->unconfirmedRow(text()); row.isValid()) {
         const bool isCategory = !value(row, "children").toList().isEmpty();
         clearValue();
-        rejectLeftField(this, descriptionOf(list, {row}) + ": " +
-                                  Language::text(isCategory ? "pay_choose_entry" : "code_needs_enter"));
+        rejectAfterLeaving(this, descriptionOf(list, {row}) + ": " +
+                                     Language::text(isCategory ? "pay_choose_entry" : "code_needs_enter"));
         return false;
     }
     if (!isTyped)
@@ -496,7 +497,7 @@ bool SuggestDataInput::commitTypedCode()
     notifyChanged();
     if (rejected.isEmpty() || revertsSilently)
         return true;
-    rejectLeftField(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), rejected.join(u',')));
+    rejectAfterLeaving(this, LanguageUtil::getMessage(Language::text("code_not_in_list"), rejected.join(u',')));
     // If the focus is still here, keys are ignored for a moment, until the user has noticed the error.
     if (edit->hasFocus())
         TypeAhead::ignoreKeysUntilPause({}, TypeAhead::shortTypingPause);

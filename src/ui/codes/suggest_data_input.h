@@ -162,7 +162,7 @@ protected:
     bool commitBeforeCommand(const QKeyEvent &command) override;
     void commitText() override;
     void clearValue() override;
-    void cancelled() override { resetListSelection(); }
+    void closedByEscape() override { resetListSelection(); }
     // Fetches the records for the current text. Call it again if the records also depend on something else that has
     // changed.
     void fetchRows();

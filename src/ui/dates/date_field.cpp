@@ -9,7 +9,7 @@
 
 #include <QKeyEvent>
 
-MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidget *parent)
+MaskedDateField::MaskedDateField(const QString &format, const DropPolicy &policy, QWidget *parent)
     : DropField(new DateTimeInput(format), policy, parent)
     , input(static_cast<DateTimeInput *>(edit))
     , defaultFormat(format)
@@ -24,45 +24,45 @@ MaskedField::MaskedField(const QString &format, const DropPolicy &policy, QWidge
     });
 }
 
-QDateTime MaskedField::parseTypedDate() const
+QDateTime MaskedDateField::parseTypedDate() const
 {
     const auto text = input->completedText();
     if (parseFunction)
         return parseFunction(value, text, formatString());
-    const auto date = input->mask().read(text, value);
+    const auto date = input->mask().parseDate(text, value);
     // If the year is something like 1231, the user has probably typed month and day without a year, which isn't a valid
     // date here.
     return input->mask().hasPart(DateParts::Year) && date.date().year() < 1900 ? QDateTime() : date;
 }
 
-bool MaskedField::isOnlyYearTyped() const { return input->typedLength() == input->mask().editablePosition(4); }
+bool MaskedDateField::isOnlyYearTyped() const { return input->typedLength() == input->mask().editablePosition(4); }
 
 // Whether the user has emptied the field and that is allowed. A date can be removed; a time can't once it is set.
-bool MaskedField::isCleared() const
+bool MaskedDateField::isCleared() const
 {
     return input->isBlank() && (input->mask().hasPart(DateParts::Day) || !value.isValid());
 }
 
-QDateTime MaskedField::selectedDate() const
+QDateTime MaskedDateField::selectedDate() const
 {
     const auto date = isEdited ? parseTypedDate() : value;
     return date.isValid() || isCleared() ? date : value;
 }
 
-QString MaskedField::fault() const
+QString MaskedDateField::fault() const
 {
     const bool isReadable =
         !isEdited || input->mask().hasPart(DateParts::Day) || parseTypedDate().isValid() || isCleared();
     return isReadable ? QString() : Language::text("Invalid_date_validate");
 }
 
-void MaskedField::setSelectedDate(const QDateTime &date)
+void MaskedDateField::setSelectedDate(const QDateTime &date)
 {
     const auto newValue = input->mask().hasPart(DateParts::Second) ? date : scrubDateTimeValue(date);
     // Keeps an invalid text that the user has typed if the new value would be displayed like the old one. For example,
     // only the hidden date of a time field has changed.
     if (property("error").toBool() && !fault().isEmpty() &&
-        input->mask().write(newValue) == input->mask().write(value)) {
+        input->mask().formatDate(newValue) == input->mask().formatDate(value)) {
         value = newValue;
         return;
     }
@@ -71,7 +71,7 @@ void MaskedField::setSelectedDate(const QDateTime &date)
     value = newValue;
     previousValue = {};
     const auto before = text();
-    input->setText(labelFunction ? labelFunction(value) : input->mask().write(value));
+    input->setText(labelFunction ? labelFunction(value) : input->mask().formatDate(value));
     // If the text hasn't changed, the error stays, because the user hasn't corrected the text. For example, a time
     // field may only have got another date.
     text() == before ? clearValueError(this) : clearFieldError(this);
@@ -81,7 +81,7 @@ void MaskedField::setSelectedDate(const QDateTime &date)
         Q_EMIT selectedDateChanged();
 }
 
-void MaskedField::applyUserValue(const QDateTime &date)
+void MaskedDateField::applyUserValue(const QDateTime &date)
 {
     clearFieldError(this);
     const auto before = value;
@@ -90,10 +90,10 @@ void MaskedField::applyUserValue(const QDateTime &date)
         Q_EMIT changed();
 }
 
-bool MaskedField::commitTypedDate(bool isLeaving)
+bool MaskedDateField::commitTypedDate(bool isLeaving)
 {
     const bool isTyped = input->isTyping();
-    input->finish();
+    input->completeTyping();
     if (!isEdited) {
         if (isTyped) // the user has typed the current value again, which corrects an error
             clearFieldError(this);
@@ -113,7 +113,7 @@ bool MaskedField::commitTypedDate(bool isLeaving)
     if (isValid)
         return true;
     previousValue = before;
-    rejectLeftField(this, Language::text("Invalid_date_validate"), [this] {
+    rejectAfterLeaving(this, Language::text("Invalid_date_validate"), [this] {
         if (!previousValue.isValid())
             return Language::text("Invalid_date_validate");
         // Restores the last valid date; otherwise the next save would store an empty one.
@@ -123,16 +123,16 @@ bool MaskedField::commitTypedDate(bool isLeaving)
     return false;
 }
 
-QString MaskedField::formatString() const { return input->mask().format(); }
+QString MaskedDateField::formatString() const { return input->mask().format(); }
 
-void MaskedField::setFormatString(const QString &format)
+void MaskedDateField::setFormatString(const QString &format)
 {
     const auto date = selectedDate();
     input->setFormatString(format.isEmpty() ? defaultFormat : format);
     setSelectedDate(date);
 }
 
-void MaskedField::setLabelFunction(const std::function<QString(const QDateTime &date)> &function)
+void MaskedDateField::setLabelFunction(const std::function<QString(const QDateTime &date)> &function)
 {
     const auto date = selectedDate();
     labelFunction = function;
@@ -141,14 +141,14 @@ void MaskedField::setLabelFunction(const std::function<QString(const QDateTime &
 
 // A valid date that the user has typed is accepted before the panel opens. So other fields that depend on it, such as
 // the number of nights, are already updated.
-void MaskedField::fillPanel()
+void MaskedDateField::fillPanel()
 {
     if (isEdited && parseTypedDate().isValid())
         commitTypedDate(false);
     showInPanel(selectedDate());
 }
 
-bool MaskedField::keyPress(QKeyEvent *event)
+bool MaskedDateField::keyPress(QKeyEvent *event)
 {
     // The same key press may also press the default button of the dialog, so the date has to be accepted first.
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
@@ -162,30 +162,30 @@ bool MaskedField::keyPress(QKeyEvent *event)
     return chosen.has_value();
 }
 
-DayField::DayField(QWidget *parent, DropPolicy::Button button)
-    : MaskedField("YYYY-MM-DD", {.icon = "calendar", .button = button, .avoidsFields = true}, parent)
+CalendarField::CalendarField(QWidget *parent, DropPolicy::Button button)
+    : MaskedDateField("YYYY-MM-DD", {.icon = "calendar", .button = button, .avoidsFields = true}, parent)
 {}
 
-QWidget *DayField::makePanel()
+QWidget *CalendarField::makePanel()
 {
-    pad = makePad();
-    connect(pad, &DayPad::picked, this, [this](QDate day) {
+    calendarPad = makePad();
+    connect(calendarPad, &CalendarPad::dayClicked, this, [this](QDate day) {
         applyUserValue(toDateTime(day));
         picked();
     });
-    return pad;
+    return calendarPad;
 }
 
-std::optional<QDateTime> DayField::handlePanelKey(int key)
+std::optional<QDateTime> CalendarField::handlePanelKey(int key)
 {
-    const QDate before = pad->selectedDate();
-    if (!pad->handleKey(key))
+    const QDate before = calendarPad->selectedDate();
+    if (!calendarPad->handleKey(key))
         return {};
-    return pad->selectedDate() == before ? selectedDate() : toDateTime(pad->selectedDate());
+    return calendarPad->selectedDate() == before ? selectedDate() : toDateTime(calendarPad->selectedDate());
 }
 
 // Combines the picked day with midnight, or with the current time if the field shows one.
-QDateTime DayField::toDateTime(QDate day) const
+QDateTime CalendarField::toDateTime(QDate day) const
 {
     const auto date = selectedDate();
     return date.isValid() && formatString().contains("JJ") ? dateTimeAt(day, date.time()) : day.startOfDay();
@@ -203,21 +203,24 @@ void DateField::followBizDate()
 
 QDateTime DateField::stringToDate(const QDateTime &base, const QString &text, const QString &format)
 {
-    return DateMask(format).read(text, base);
+    return DateMask(format).parseDate(text, base);
 }
 
-QString DateField::dateToString(const QDateTime &date, const QString &format) { return DateMask(format).write(date); }
+QString DateField::dateToString(const QDateTime &date, const QString &format)
+{
+    return DateMask(format).formatDate(date);
+}
 
 RangeDateField::RangeDateField(QWidget *parent)
-    : DayField(parent, DropPolicy::Opens)
+    : CalendarField(parent, DropPolicy::Opens)
 {
     autoSetFocus = false;
 }
 
-DayPad *RangeDateField::makePad()
+CalendarPad *RangeDateField::makePad()
 {
     auto *days = new RangeDatePad;
-    connect(days, &DayPad::picked, this, [this](QDate day) {
+    connect(days, &CalendarPad::dayClicked, this, [this](QDate day) {
         if (selectedDate() == day.startOfDay())
             Q_EMIT changed();
     });
@@ -226,12 +229,12 @@ DayPad *RangeDateField::makePad()
 
 void RangeDateField::fillPanel()
 {
-    static_cast<RangeDatePad *>(pad)->setWindow(startDate, days);
-    DayField::fillPanel();
+    static_cast<RangeDatePad *>(calendarPad)->setDayRange(startDate, days);
+    CalendarField::fillPanel();
 }
 
 TimeField::TimeField(QWidget *parent)
-    : MaskedField("JJ:NN", {.icon = "clock"}, parent)
+    : MaskedDateField("JJ:NN", {.icon = "clock"}, parent)
 {
     showWhenFocusIn = autoSetFocus = false;
 }

@@ -14,7 +14,7 @@ class TimeChooser;
 //
 // If the user leaves the field with an invalid date, an error is shown and the field becomes empty. An invalid time
 // stays in the field until the user corrects it. Meanwhile, selectedDate() returns the previous value.
-class MaskedField : public DropField
+class MaskedDateField : public DropField
 {
     Q_OBJECT
     Q_PROPERTY(QDateTime selectedDate READ selectedDate WRITE setSelectedDate NOTIFY selectedDateChanged USER true)
@@ -42,7 +42,7 @@ Q_SIGNALS:
     void selectedDateChanged();
 
 protected:
-    MaskedField(const QString &format, const DropPolicy &policy, QWidget *parent);
+    MaskedDateField(const QString &format, const DropPolicy &policy, QWidget *parent);
 
     bool keyPress(QKeyEvent *event) override;
     void fillPanel() override;
@@ -71,16 +71,16 @@ private:
     bool isEdited = false;
 };
 
-class DayField : public MaskedField
+class CalendarField : public MaskedDateField
 {
     Q_OBJECT
 
 protected:
-    explicit DayField(QWidget *parent, DropPolicy::Button button = DropPolicy::Toggles);
-    virtual DayPad *makePad() = 0;
-    DayPad *pad = nullptr;
+    explicit CalendarField(QWidget *parent, DropPolicy::Button button = DropPolicy::Toggles);
+    virtual CalendarPad *makePad() = 0;
+    CalendarPad *calendarPad = nullptr;
 
-    void showInPanel(const QDateTime &date) override { pad->setSelectedDate(date.date()); }
+    void showInPanel(const QDateTime &date) override { calendarPad->setSelectedDate(date.date()); }
 
 private:
     QWidget *makePanel() override;
@@ -93,13 +93,13 @@ private:
 //     departure->selectableRange.rangeStart = arrival->selectedDate().date();
 // In the calendar, the user can only pick days within the selectableRange. They can still type other days, so the
 // screen has to validate the date.
-class DateField : public DayField, public DatePadRules
+class DateField : public CalendarField, public DatePadRules
 {
     Q_OBJECT
 
 public:
     explicit DateField(QWidget *parent = nullptr)
-        : DayField(parent)
+        : CalendarField(parent)
     {}
 
     // Shows the hotel's business date. When that changes, the field changes, too, unless the user has selected another
@@ -111,7 +111,7 @@ public:
     static QString dateToString(const QDateTime &date, const QString &format);
 
 protected:
-    DayPad *makePad() override { return new DatePad(this); }
+    CalendarPad *makePad() override { return new DatePad(this); }
 
 private:
     QPropertyNotifier bizDate;
@@ -123,7 +123,7 @@ DateField *makeBirthdayField();
 
 // A date field whose calendar shows only the next days, 90 by default, without changing months. Emits changed() even if
 // the user picks the day that is already selected.
-class RangeDateField : public DayField
+class RangeDateField : public CalendarField
 {
     Q_OBJECT
 
@@ -134,13 +134,13 @@ public:
     int days = 90;
 
 protected:
-    DayPad *makePad() override;
+    CalendarPad *makePad() override;
     void fillPanel() override;
 };
 
 // A field for hour and minute, with a clock below it. The value also has a date: the user can't change it here, and it
 // is today if none was set.
-class TimeField : public MaskedField
+class TimeField : public MaskedDateField
 {
     Q_OBJECT
 

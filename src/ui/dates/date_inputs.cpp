@@ -43,7 +43,7 @@ void LightDateInput::applyUserValue(QDate newDay)
 QWidget *LightDateInput::makePanel()
 {
     pad = new RangeDatePad;
-    connect(pad, &RangeDatePad::picked, this, [this](QDate day) {
+    connect(pad, &RangeDatePad::dayClicked, this, [this](QDate day) {
         applyUserValue(day);
         picked();
     });
@@ -52,7 +52,7 @@ QWidget *LightDateInput::makePanel()
 
 void LightDateInput::fillPanel()
 {
-    pad->setWindow(startDate, days);
+    pad->setDayRange(startDate, days);
     pad->setSelectedDate(day);
 }
 
@@ -62,7 +62,7 @@ bool LightDateInput::keyPress(QKeyEvent *event)
     const bool isTyped = text.size() == 1 && text[0].isDigit() && !(event->modifiers() & ~Qt::KeypadModifier);
     if (!isReadOnly() && (isTyped || event->matches(QKeySequence::Paste))) {
         // Shows an error, because the field still contains the previous day.
-        rejectLeftField(this, Language::text("day_is_picked"));
+        rejectAfterLeaving(this, Language::text("day_is_picked"));
         TypeAhead::ignoreKeysUntilPause(
             {});         // ignores the following keys, because the user thinks that they are typing a date
         closeDropDown(); // otherwise, the Enter after the typed date would select a day in the calendar

@@ -42,9 +42,9 @@ DateMask::DateMask(const QString &format)
 
 bool DateMask::hasPart(DateParts::Part part) const { return formatString.contains(partFormats[part].letter); }
 
-QString DateMask::write(const QDateTime &date) const { return DateUtils::format(date, formatString); }
+QString DateMask::formatDate(const QDateTime &date) const { return DateUtils::format(date, formatString); }
 
-QDateTime DateMask::read(const QString &text, const QDateTime &base) const
+QDateTime DateMask::parseDate(const QString &text, const QDateTime &base) const
 {
     const auto parts = parseDateParts(text, formatString);
     if (!parts)
@@ -92,7 +92,7 @@ int DateMask::number(const QString &text, DateParts::Part part) const
     return 0;
 }
 
-std::pair<int, int> DateMask::limits(const QString &text, DateParts::Part part) const
+std::pair<int, int> DateMask::numberLimits(const QString &text, DateParts::Part part) const
 {
     switch (part) {
     case DateParts::Year:
@@ -119,7 +119,7 @@ void DateMask::setNumber(QString &text, const Segment &segment, int number) cons
 
 void DateMask::reduceDayToMonth(QString &text) const
 {
-    const int last = limits(text, DateParts::Day).second;
+    const int last = numberLimits(text, DateParts::Day).second;
     for (const auto &segment : segments)
         if (segment.part == DateParts::Day && number(text, DateParts::Day) > last)
             setNumber(text, segment, last);
@@ -154,7 +154,7 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
         state.text[state.caret] = QChar(u'0' + digit);
         state.caret = editablePosition(state.caret + 1);
     };
-    const auto [least, most] = limits(state.text, segment->part);
+    const auto [least, most] = numberLimits(state.text, segment->part);
     const bool first = state.caret == segment->start;
     const QChar other = state.text[first ? state.caret + 1 : state.caret - 1];
     const int otherDigit = EditMaskInput::isDigit(other) ? other.digitValue() : 0;
@@ -209,7 +209,7 @@ TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &ty
     const auto first = [&] { return state.text[lastSegment->start].digitValue(); };
     const auto canComplete = [&] {
         return lastSegment->part < DateParts::Minute &&
-               (isComplete() || first() >= limits(state.text, lastSegment->part).first);
+               (isComplete() || first() >= numberLimits(state.text, lastSegment->part).first);
     };
     const auto completed = [&] { return isComplete() ? state : completeWithOneDigit(state, *lastSegment, first()); };
     for (const QChar key : typed) {
@@ -240,12 +240,12 @@ TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &ty
     return canComplete() ? completed() : TextWithCaret{rejectDigit(state).text, state.caret};
 }
 
-TextWithCaret DateMask::step(TextWithCaret state, int change) const
+TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) const
 {
     const auto *segment = segmentAt(state.caret);
     if (!segment)
         return state;
-    const auto [least, most] = limits(state.text, segment->part);
+    const auto [least, most] = numberLimits(state.text, segment->part);
     int value = number(state.text, segment->part) + change;
     if (segment->part == DateParts::Year)
         value = std::clamp(value, least, most);
@@ -263,7 +263,7 @@ TextWithCaret DateMask::applyKey(const TextWithCaret &state, int key) const
     if (key >= Qt::Key_0 && key <= Qt::Key_9)
         return typeDigit(state, key - Qt::Key_0);
     if (key == Qt::Key_Up || key == Qt::Key_Down)
-        return step(state, key == Qt::Key_Up ? 1 : -1);
+        return changeNumberAtCaret(state, key == Qt::Key_Up ? 1 : -1);
     auto next = TextEditManager::applyKey(state, key);
     if (key == Qt::Key_Backspace && next != state)
         next.text = TextEditManager::applyKey(next, Qt::Key_Delete).text;

@@ -17,12 +17,12 @@ public:
     const QString &formatError() const { return formatProblem; }
     bool hasPart(DateParts::Part part) const;
 
-    QString empty() const { return applyMask({}); }
+    QString blankText() const { return applyMask({}); }
 
-    QString write(const QDateTime &date) const;
+    QString formatDate(const QDateTime &date) const;
     // Parses the text. If a part of the date is blank or zero, it is taken from `base`. Returns an invalid QDateTime if
     // the text isn't a date.
-    QDateTime read(const QString &text, const QDateTime &base = {}) const;
+    QDateTime parseDate(const QString &text, const QDateTime &base = {}) const;
 
     // Returns the text and caret after a key press (Qt::Key). A digit replaces the one at the caret. If the result
     // would be invalid, such as month 13, the digit becomes a blank and the caret moves to the end. Up and Down
@@ -43,13 +43,13 @@ private:
 
     const Segment *segmentAt(int position) const;
     int number(const QString &text, DateParts::Part part) const;
-    std::pair<int, int> limits(const QString &text, DateParts::Part part) const;
+    std::pair<int, int> numberLimits(const QString &text, DateParts::Part part) const;
     void setNumber(QString &text, const Segment &segment, int number) const;
     void reduceDayToMonth(QString &text) const;
     TextWithCaret rejectDigit(TextWithCaret state) const;
     TextWithCaret completeWithOneDigit(TextWithCaret state, const Segment &segment, int digit) const;
     TextWithCaret typeDigit(TextWithCaret state, int digit) const;
-    TextWithCaret step(TextWithCaret state, int change) const;
+    TextWithCaret changeNumberAtCaret(TextWithCaret state, int change) const;
 
     QString formatString;
     QString formatProblem;

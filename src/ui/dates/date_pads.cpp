@@ -84,31 +84,31 @@ QStringList weekdayHeaders(int firstDayOfWeek, const QStringList &dayNames)
     return heads;
 }
 
-DayPad::DayPad(QWidget *parent)
+CalendarPad::CalendarPad(QWidget *parent)
     : QWidget(parent)
     , grid(new DayGrid)
 {
-    connect(grid, &DayGrid::pressed, this, [this](int cell) {
-        choose(grid->cells()[cell].date);
+    connect(grid, &DayGrid::cellClicked, this, [this](int cell) {
+        selectDay(grid->cells()[cell].date);
         updateCells();
-        Q_EMIT picked(selected);
+        Q_EMIT dayClicked(selectedDay);
     });
 }
 
-void DayPad::setSelectedDate(QDate date)
+void CalendarPad::setSelectedDate(QDate date)
 {
-    selected = date;
+    selectedDay = date;
     showMonthOf(date);
     updateCells();
 }
 
-void DayPad::setTexts(const QHash<QDate, DayText> &newTexts)
+void CalendarPad::setTexts(const QHash<QDate, DayText> &newTexts)
 {
     texts = newTexts;
     updateCells();
 }
 
-void DayPad::updateCells()
+void CalendarPad::updateCells()
 {
     auto cells = makeCells();
     for (auto &cell : cells)
@@ -119,7 +119,7 @@ void DayPad::updateCells()
     grid->setCells(cells);
 }
 
-bool DayPad::handleKey(int key)
+bool CalendarPad::handleKey(int key)
 {
     static const QHash<int, int> steps{{Qt::Key_Left, -1}, {Qt::Key_Right, 1}, {Qt::Key_Up, -7}, {Qt::Key_Down, 7}};
     if (!steps.contains(key))
@@ -130,16 +130,16 @@ bool DayPad::handleKey(int key)
             days.append(cell.date);
     if (days.isEmpty())
         return true;
-    if (!days.contains(selected))
-        choose(days.contains(QDate::currentDate()) ? QDate::currentDate() : days.first());
-    else if (const QDate next = selected.addDays(steps[key]); days.contains(next))
-        choose(next);
+    if (!days.contains(selectedDay))
+        selectDay(days.contains(QDate::currentDate()) ? QDate::currentDate() : days.first());
+    else if (const QDate next = selectedDay.addDays(steps[key]); days.contains(next))
+        selectDay(next);
     updateCells();
     return true;
 }
 
 DatePad::DatePad(DatePadRules *rules, QWidget *parent)
-    : DayPad(parent)
+    : CalendarPad(parent)
     , rules(rules ? rules : &ownRules)
     , title(new QLabel)
 {
@@ -167,7 +167,7 @@ void DatePad::showMonthOf(QDate date)
     const QDate defaultDate = rules->initialDate.isValid() ? rules->initialDate : QDate::currentDate();
     const QDate shown = date.isValid() ? date : defaultDate;
     const QDate next(std::clamp(shown.year(), rules->minYear, rules->maxYear), shown.month(), 1);
-    if (std::exchange(month, next) != next)
+    if (std::exchange(firstOfDisplayedMonth, next) != next)
         Q_EMIT monthChanged();
 }
 
@@ -177,31 +177,31 @@ void DatePad::setDisplayedMonth(QDate newMonth)
     updateCells();
 }
 
-void DatePad::choose(QDate date)
+void DatePad::selectDay(QDate date)
 {
     const auto keys = QGuiApplication::keyboardModifiers();
     auto &ranges = rules->selectedRanges;
-    if (rules->allowMultipleSelection && (keys & Qt::ShiftModifier) && selected.isValid())
-        ranges.append({std::min(selected, date), std::max(selected, date)});
+    if (rules->allowMultipleSelection && (keys & Qt::ShiftModifier) && selectedDay.isValid())
+        ranges.append({std::min(selectedDay, date), std::max(selectedDay, date)});
     else if (rules->allowMultipleSelection && rules->allowDisjointSelection && (keys & Qt::ControlModifier))
         ranges.append({date, date});
     else if (rules->allowMultipleSelection)
         ranges = {{date, date}};
-    DayPad::choose(date);
+    CalendarPad::selectDay(date);
 }
 
 QList<DayCell> DatePad::makeCells() const
 {
     lastYear->setVisible(rules->yearNavigationEnabled);
     nextYear->setVisible(rules->yearNavigationEnabled);
-    title->setText(monthTitle(month, *rules));
+    title->setText(monthTitle(firstOfDisplayedMonth, *rules));
     grid->setHeaders(weekdayHeaders(rules->firstDayOfWeek, rules->dayNames));
-    return monthCells(month, *rules, selected);
+    return monthCells(firstOfDisplayedMonth, *rules, selectedDay);
 }
 
 void DatePad::moveByMonths(int months)
 {
-    const QDate next = month.addMonths(months);
+    const QDate next = firstOfDisplayedMonth.addMonths(months);
     const auto &[first, last] = rules->selectableRange;
     const bool before = first.isValid() && next.addMonths(1) <= first, after = last.isValid() && next > last;
     if (next.year() < rules->minYear || next.year() > rules->maxYear || (months < 0 ? before : after))
@@ -217,12 +217,12 @@ bool DatePad::handleKey(int key)
     else if (hasYearKeys && (key == Qt::Key_Minus || key == Qt::Key_Plus || key == Qt::Key_Equal))
         moveByMonths(key == Qt::Key_Minus ? -12 : 12);
     else
-        return DayPad::handleKey(key);
+        return CalendarPad::handleKey(key);
     return true;
 }
 
 RangeDatePad::RangeDatePad(QWidget *parent)
-    : DayPad(parent)
+    : CalendarPad(parent)
 {
     Column{grid}.attachTo(this);
     followLanguage(this, [this] {
@@ -231,7 +231,7 @@ RangeDatePad::RangeDatePad(QWidget *parent)
     });
 }
 
-void RangeDatePad::setWindow(QDate newStart, int newDays)
+void RangeDatePad::setDayRange(QDate newStart, int newDays)
 {
     start = newStart.isValid() ? newStart : QDate::currentDate();
     days = newDays;

@@ -52,12 +52,12 @@ struct DayText
 
 // Base class of the calendars that open below date fields. The focus stays in the field, which forwards its key presses
 // to handleKey().
-class DayPad : public QWidget
+class CalendarPad : public QWidget
 {
     Q_OBJECT
 
 public:
-    QDate selectedDate() const { return selected; }
+    QDate selectedDate() const { return selectedDay; }
     void setSelectedDate(QDate date);
     // Sets the texts below the days, and removes all previous ones. They may include days of months that aren't
     // displayed yet:
@@ -67,29 +67,29 @@ public:
     virtual bool handleKey(int key);
 
 Q_SIGNALS:
-    void picked(QDate date); // the user has clicked this day
+    void dayClicked(QDate date); // the user has clicked this day
 
 protected:
-    explicit DayPad(QWidget *parent);
+    explicit CalendarPad(QWidget *parent);
     virtual QList<DayCell> makeCells() const = 0;
     virtual void showMonthOf(QDate) {}
-    virtual void choose(QDate date) { selected = date; } // called only when the user selects a day
+    virtual void selectDay(QDate date) { selectedDay = date; } // called only when the user selects a day
     void updateCells();
 
     DayGrid *grid;
-    QDate selected;
+    QDate selectedDay;
 
 private:
     QHash<QDate, DayText> texts;
 };
 
-class DatePad : public DayPad
+class DatePad : public CalendarPad
 {
     Q_OBJECT
 
 public:
     explicit DatePad(DatePadRules *rules = nullptr, QWidget *parent = nullptr);
-    QDate displayedMonth() const { return month; }
+    QDate displayedMonth() const { return firstOfDisplayedMonth; }
     // Displays this month. If its year is outside of the rules' minYear and maxYear, the nearest year is displayed.
     void setDisplayedMonth(QDate newMonth);
     // Displays another month, unless that month has no selectable days.
@@ -102,29 +102,29 @@ Q_SIGNALS:
 protected:
     QList<DayCell> makeCells() const override;
     void showMonthOf(QDate date) override;
-    void choose(QDate date) override;
+    void selectDay(QDate date) override;
 
 private:
     DatePadRules ownRules;
     DatePadRules *const rules;
-    QDate month;
+    QDate firstOfDisplayedMonth;
     QLabel *title;
     QWidget *lastYear, *nextYear;
 };
 
 // A calendar that shows a number of consecutive days, by default 90 days from today, instead of one month.
-class RangeDatePad : public DayPad
+class RangeDatePad : public CalendarPad
 {
     Q_OBJECT
 
 public:
     explicit RangeDatePad(QWidget *parent = nullptr);
-    void setWindow(QDate start, int days);
+    void setDayRange(QDate start, int days);
     QDate startDate() const { return start; }
     QDate endDate() const { return start.addDays(days - 1); }
 
 protected:
-    QList<DayCell> makeCells() const override { return dayRangeCells(start, days, selected); }
+    QList<DayCell> makeCells() const override { return dayRangeCells(start, days, selectedDay); }
 
     QDate start = QDate::currentDate();
     int days = 90;

@@ -28,21 +28,21 @@ QSize DateTimeInput::sizeHint() const
 {
     const QSize size = QLineEdit::sizeHint();
     const int button = Theme::size(Theme::Icon + 2 * Theme::Gap);
-    return {fontMetrics().horizontalAdvance(dateMask.applyMask(dateMask.write(QDateTime({2005, 1, 31}, {})))) +
+    return {fontMetrics().horizontalAdvance(dateMask.applyMask(dateMask.formatDate(QDateTime({2005, 1, 31}, {})))) +
                 Theme::size(2 * Theme::Gap) + button,
             size.height()};
 }
 
-TextWithCaret DateTimeInput::complete(const TextWithCaret &state) const
+TextWithCaret DateTimeInput::completeText(const TextWithCaret &state) const
 {
     return continuesEntry(state) ? dateMask.applyText(entry.before, entry.typed, true) : state;
 }
 
-void DateTimeInput::finish()
+void DateTimeInput::completeTyping()
 {
     if (!isTyping())
         return;
-    auto done = complete(currentText());
+    auto done = completeText(currentText());
     lastTypedPosition = std::max(lastTypedPosition, done.caret);
     if (done.caret == done.text.size()) // the next digit replaces the text from its beginning
         done.caret = dateMask.editablePosition(0);
@@ -72,7 +72,7 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
         // The key has no function here, such as Shift, which the user presses to type a colon.
         if (dateMask.applyKey(state, key.key()) == state)
             return state;
-        const TextWithCaret done{complete(state).text, state.caret};
+        const TextWithCaret done{completeText(state).text, state.caret};
         entry = {};
         return dateMask.applyKey(done, key.key());
     }
@@ -88,21 +88,21 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
 
 void DateTimeInput::mousePressEvent(QMouseEvent *event)
 {
-    finish();
+    completeTyping();
     EditMaskInput::mousePressEvent(event);
 }
 
 void DateTimeInput::focusOutEvent(QFocusEvent *event)
 {
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        finish();
+        completeTyping();
     EditMaskInput::focusOutEvent(event);
 }
 
 void DateTimeInput::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter || event->matches(QKeySequence::SelectAll))
-        finish();
+        completeTyping();
     const int from = hasSelectedText() ? selectionStart() : cursorPosition();
     EditMaskInput::keyPressEvent(event);
     const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();

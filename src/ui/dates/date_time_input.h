@@ -14,16 +14,16 @@ public:
     const DateMask &mask() const { return dateMask; }
     // Sets the format and clears the text. Does nothing if the format is invalid.
     void setFormatString(const QString &format);
-    bool isBlank() const { return text() == dateMask.empty(); }
+    bool isBlank() const { return text() == dateMask.blankText(); }
 
     // Returns how much of the text the user has typed. The digits after that belong to the previous value.
     int typedLength() const { return lastTypedPosition; }
     bool isTyping() const { return continuesEntry(currentText()); }
     // Returns what the text means if the user has finished typing. For example, they have typed 2027-1 over 2026-12-31.
     // The text is then 2027-12-31, because the old 2 still follows the 1, but January was meant.
-    QString completedText() const { return complete(currentText()).text; }
+    QString completedText() const { return completeText(currentText()).text; }
     // Replaces the text by completedText(), because the user has finished typing.
-    void finish();
+    void completeTyping();
 
     QSize sizeHint() const override;
 
@@ -36,17 +36,17 @@ protected:
 private:
     // Characters that the user has typed one after another. If the text or the caret is changed in any other way, the
     // next character begins a new entry.
-    struct Entry
+    struct TypedEntry
     {
         TextWithCaret before{};
         QString typed{};
         TextWithCaret now{};
     };
     bool continuesEntry(const TextWithCaret &state) const { return !entry.typed.isEmpty() && entry.now == state; }
-    TextWithCaret complete(const TextWithCaret &state) const;
+    TextWithCaret completeText(const TextWithCaret &state) const;
 
     DateMask dateMask;
-    Entry entry;
+    TypedEntry entry;
     // A text whose last digit was rejected; the user may type only that digit again, or the whole text.
     TextWithCaret incompleteText;
     int lastTypedPosition = 0;

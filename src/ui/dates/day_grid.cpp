@@ -22,12 +22,13 @@ void DayGrid::setHeaders(const QStringList &newHeads)
 
 void DayGrid::setCells(const QList<DayCell> &cells)
 {
-    const bool resized = cells.size() != shown.size();
-    shown = cells;
-    hasPrices = std::any_of(shown.begin(), shown.end(), [](const DayCell &cell) { return !cell.price.isEmpty(); });
+    const bool resized = cells.size() != displayedCells.size();
+    displayedCells = cells;
+    hasPrices = std::any_of(displayedCells.begin(), displayedCells.end(),
+                            [](const DayCell &cell) { return !cell.price.isEmpty(); });
     const QFontMetrics metrics(Theme::font(Theme::Secondary));
     int width = 0;
-    for (const auto &cell : shown)
+    for (const auto &cell : displayedCells)
         width = std::max(width, metrics.horizontalAdvance(cell.price));
     if (std::exchange(maxPriceWidth, width) != width || resized)
         updateGeometry();
@@ -36,7 +37,7 @@ void DayGrid::setCells(const QList<DayCell> &cells)
 
 QSize DayGrid::sizeHint() const
 {
-    const int rows = (int(shown.size()) + columns - 1) / columns + !headerTexts.isEmpty();
+    const int rows = (int(displayedCells.size()) + columns - 1) / columns + !headerTexts.isEmpty();
     const int width = hasPrices ? std::max(Theme::size(56), maxPriceWidth + Theme::size(8)) : Theme::size(34);
     return {columns * width, rows * Theme::size(hasPrices ? 40 : 26)};
 }
@@ -44,7 +45,7 @@ QSize DayGrid::sizeHint() const
 QRect DayGrid::cellRect(int cell) const
 {
     const int index = cell + (headerTexts.isEmpty() ? 0 : columns);
-    const int rows = std::max(1, (int(shown.size()) + columns - 1) / columns + !headerTexts.isEmpty());
+    const int rows = std::max(1, (int(displayedCells.size()) + columns - 1) / columns + !headerTexts.isEmpty());
     const int row = index / columns, column = index % columns;
     const QPoint corner(width() * column / columns, height() * row / rows);
     return {corner, QPoint(width() * (column + 1) / columns - 1, height() * (row + 1) / rows - 1)};
@@ -52,7 +53,7 @@ QRect DayGrid::cellRect(int cell) const
 
 int DayGrid::cellAt(QPoint point) const
 {
-    for (int i = 0; i < shown.size(); ++i)
+    for (int i = 0; i < displayedCells.size(); ++i)
         if (cellRect(i).contains(point))
             return i;
     return -1;
@@ -75,8 +76,8 @@ void DayGrid::paintEvent(QPaintEvent *)
     for (int i = 0; i < headerTexts.size(); ++i)
         painter.drawText(cellRect(i - columns), Qt::AlignCenter, headerTexts[i]);
 
-    for (int i = 0; i < shown.size(); ++i) {
-        const DayCell &cell = shown[i];
+    for (int i = 0; i < displayedCells.size(); ++i) {
+        const DayCell &cell = displayedCells[i];
         if (cell.text.isEmpty())
             continue;
         const QRect cellArea = cellRect(i);
@@ -118,7 +119,7 @@ void DayGrid::paintEvent(QPaintEvent *)
 QString DayGrid::itemKeyAt(QPoint position) const
 {
     const int cell = cellAt(position);
-    return cell < 0 ? QString() : shown[cell].text + shown[cell].date.toString(Qt::ISODate);
+    return cell < 0 ? QString() : displayedCells[cell].text + displayedCells[cell].date.toString(Qt::ISODate);
 }
 
 void DayGrid::mouseMoveEvent(QMouseEvent *event) { setHoveredCell(cellAt(event->pos())); }
@@ -127,8 +128,8 @@ void DayGrid::leaveEvent(QEvent *) { setHoveredCell(-1); }
 void DayGrid::mouseReleaseEvent(QMouseEvent *event)
 {
     const int cell = cellAt(event->pos());
-    if (event->button() == Qt::LeftButton && cell >= 0 && shown[cell].enabled)
-        Q_EMIT pressed(cell);
+    if (event->button() == Qt::LeftButton && cell >= 0 && displayedCells[cell].enabled)
+        Q_EMIT cellClicked(cell);
 }
 
 bool DayGrid::event(QEvent *event)
@@ -137,7 +138,7 @@ bool DayGrid::event(QEvent *event)
         return QWidget::event(event);
     auto *help = static_cast<QHelpEvent *>(event);
     const int cell = cellAt(help->pos());
-    const QDate date = cell < 0 ? QDate() : shown[cell].date;
+    const QDate date = cell < 0 ? QDate() : displayedCells[cell].date;
     if (date.isValid())
         QToolTip::showText(help->globalPos(), DateUtils::formatDate(date), this, cellRect(cell));
     else

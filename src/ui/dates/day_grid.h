@@ -29,7 +29,7 @@ public:
 
     void setHeaders(const QStringList &heads);
     void setCells(const QList<DayCell> &cells);
-    const QList<DayCell> &cells() const { return shown; }
+    const QList<DayCell> &cells() const { return displayedCells; }
     // Returns the position of a cell. Negative indexes stand for the column headers.
     QRect cellRect(int cell) const;
 
@@ -38,7 +38,7 @@ public:
 
 Q_SIGNALS:
     // The user has clicked an enabled cell.
-    void pressed(int cell);
+    void cellClicked(int cell);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -53,7 +53,7 @@ private:
 
     const int columns;
     QStringList headerTexts;
-    QList<DayCell> shown;
+    QList<DayCell> displayedCells;
     bool hasPrices = false;
     int maxPriceWidth = 0;
     int hoveredCell = -1;

@@ -7,7 +7,7 @@ void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
 {
     QHash<QDate, DayText> texts;
     for (const auto &price : prices) {
-        const auto rgb = StringUtils::colour(price.priceColor);
+        const auto rgb = StringUtils::parseColour(price.priceColor);
         texts[price.date.date()] = {price.price, price.isPreview ? Theme::colour(Theme::Error)
                                                  : rgb           ? QColor::fromRgb(*rgb)
                                                                  : QColor()};
@@ -18,7 +18,7 @@ void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
 QList<DayCell> RPDatePad::makeCells() const
 {
     const int before = start.dayOfWeek() % 7;
-    auto cells = dayRangeCells(start.addDays(-before), before + actualDays(), selected);
+    auto cells = dayRangeCells(start.addDays(-before), before + actualDays(), selectedDay);
     for (int i = 0; i < before; ++i)
         cells[i].enabled = false;
     return cells;

@@ -23,19 +23,19 @@ TimeChooser::TimeChooser(QWidget *parent)
 {
     Column{{hours, 4}, {minutes, 2}}.attachTo(this);
     setTime({});
-    connect(hours, &DayGrid::pressed, this, [this](int hour) {
-        setTime({hour, chosen.isValid() ? chosen.minute() : 0});
-        Q_EMIT picked(chosen, false);
+    connect(hours, &DayGrid::cellClicked, this, [this](int hour) {
+        setTime({hour, selectedTime.isValid() ? selectedTime.minute() : 0});
+        Q_EMIT picked(selectedTime, false);
     });
-    connect(minutes, &DayGrid::pressed, this, [this](int cell) {
-        setTime({chosen.isValid() ? chosen.hour() : 0, cell * stepMinutes});
-        Q_EMIT picked(chosen, true);
+    connect(minutes, &DayGrid::cellClicked, this, [this](int cell) {
+        setTime({selectedTime.isValid() ? selectedTime.hour() : 0, cell * stepMinutes});
+        Q_EMIT picked(selectedTime, true);
     });
 }
 
 void TimeChooser::setTime(QTime time)
 {
-    chosen = time;
+    selectedTime = time;
     hours->setCells(numberCells(24, 1, "%02d", time.hour()));
     minutes->setCells(numberCells(60, stepMinutes, ":%02d", time.minute()));
 }
@@ -47,6 +47,6 @@ bool TimeChooser::handleKey(int key)
     if (!steps.contains(key))
         return false;
     // The keys change only the time and not the date, so 00:00 follows 23:55.
-    setTime((chosen.isValid() ? chosen : QTime(0, 0)).addSecs(steps[key] * 60));
+    setTime((selectedTime.isValid() ? selectedTime : QTime(0, 0)).addSecs(steps[key] * 60));
     return true;
 }

@@ -13,7 +13,7 @@ class TimeChooser : public QWidget
 public:
     explicit TimeChooser(QWidget *parent = nullptr);
 
-    QTime time() const { return chosen; }
+    QTime time() const { return selectedTime; }
     void setTime(QTime time);
     // Changes the time: Left and Right by an hour, Up and Down by five minutes. Returns false for other keys.
     bool handleKey(int key);
@@ -25,5 +25,5 @@ Q_SIGNALS:
 
 private:
     DayGrid *hours, *minutes;
-    QTime chosen;
+    QTime selectedTime;
 };

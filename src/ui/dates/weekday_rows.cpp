@@ -16,7 +16,7 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
 {
     QList<FormField> formFields;
     for (qsizetype rowIndex = 0; rowIndex < 7; ++rowIndex) {
-        Line line{int(options.first + rowIndex) % 7};
+        DayRow line{int(options.firstRowWeekday + rowIndex) % 7};
         auto *name = options.hasBoxes ? static_cast<QWidget *>(line.box = new QCheckBox) : new QLabel;
         if (line.box)
             line.box->setChecked(true);
@@ -24,7 +24,7 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
                        [name, day = line.day] { name->setProperty("text", DateUtils::getWeekNameOfDayNum(day)); });
         line.date = new QLabel;
         setStyleClass(line.date, "muted");
-        formFields += {{}, nullptr, line.date, {.header = name}};
+        formFields += {{}, nullptr, line.date, {.captionWidget = name}};
         for (auto field : fieldsOf(line.day)) {
             field.rules.sharesCaption = true;
             line.names += field.name;
@@ -33,7 +33,7 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
         auto *copy = new QToolButton;
         copy->setIcon(icon("down"));
         setTip(copy, "rates_copy_down");
-        connect(copy, &QToolButton::clicked, this, [this, rowIndex] { copyDown(rowIndex); });
+        connect(copy, &QToolButton::clicked, this, [this, rowIndex] { copyToDaysBelow(rowIndex); });
         // The last row needs no button, because there are no days below it. But the space for the button remains, so
         // that all rows are aligned.
         auto policy = copy->sizePolicy();
@@ -83,16 +83,16 @@ void WeekdayRows::clear()
     fields->clearErrors();
 }
 
-void WeekdayRows::resetFields(const Line &line)
+void WeekdayRows::resetFields(const DayRow &line)
 {
     for (qsizetype i = 0; i < line.names.size(); ++i)
         fields->set(line.names[i], line.defaultValues[i]);
 }
 
-void WeekdayRows::setStart(const QDateTime &day)
+void WeekdayRows::setFirstDate(const QDateTime &day)
 {
     for (const auto &line : std::as_const(lines))
-        line.date->setText(DateUtils::format(firstWeekday(day, line.day), DateUtils::MM_DD));
+        line.date->setText(DateUtils::format(findFirstWeekday(day, line.day), DateUtils::MM_DD));
 }
 
 void WeekdayRows::setAvailableDays(const QDate &begin, const QDate &end)
@@ -128,7 +128,7 @@ void WeekdayRows::showRow(const QVariant &record)
             resetFields(line); // the initial values, in case the user checks this day later
 }
 
-void WeekdayRows::copyDown(qsizetype from)
+void WeekdayRows::copyToDaysBelow(qsizetype from)
 {
     for (const auto &name : std::as_const(lines[from].names))
         if (focusInvalidField(fields->control(name)))

@@ -25,8 +25,8 @@ public:
     using Fields = std::function<QList<FormField>(int day)>;
     struct Options
     {
-        int first = 0;        // the weekday of the first row; 0 is Sunday
-        bool hasBoxes = true; // without checkboxes, the fields of all days are saved
+        int firstRowWeekday = 0; // the weekday of the first row; 0 is Sunday
+        bool hasBoxes = true;    // without checkboxes, the fields of all days are saved
     };
     static const Options defaultOptions;
     explicit WeekdayRows(const Fields &fieldsOf, const Options &options = defaultOptions);
@@ -35,7 +35,7 @@ public:
 
     // Checks all days and restores their initial values.
     void clear();
-    void setStart(const QDateTime &day);
+    void setFirstDate(const QDateTime &day);
     // Disables weekdays that don't occur between these days, for example if the range is shorter than a week. If a
     // weekday is enabled again, it is checked unless the user has unchecked it before.
     void setAvailableDays(const QDate &begin, const QDate &end);
@@ -52,7 +52,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    struct Line
+    struct DayRow
     {
         int day = 0;
         QCheckBox *box = nullptr;
@@ -62,8 +62,8 @@ private:
         bool isCheckedByUser = true; // restored when the day is enabled again
     };
     void showRow(const QVariant &record);
-    void resetFields(const Line &line);
-    void copyDown(qsizetype from);
+    void resetFields(const DayRow &line);
+    void copyToDaysBelow(qsizetype from);
 
-    QList<Line> lines;
+    QList<DayRow> lines;
 };

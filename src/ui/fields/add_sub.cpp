@@ -24,17 +24,17 @@ AddSub::AddSub(QWidget *parent)
 
 int AddSub::selectedIndex() const { return bar->selectedIndex(); }
 
-void AddSub::add() { setNumbers(number + 1, number); }
+void AddSub::add() { setNumbers(itemCount + 1, itemCount); }
 
 void AddSub::removeSelected()
 {
-    if (number > 0)
-        setNumbers(number - 1, std::min(selectedIndex(), number - 2));
+    if (itemCount > 0)
+        setNumbers(itemCount - 1, std::min(selectedIndex(), itemCount - 2));
 }
 
 void AddSub::setNumbers(int count, int selected)
 {
-    number = count;
+    itemCount = count;
     QStringList names;
     for (int i = 1; i <= count; ++i)
         names.append(QString::number(i));

@@ -13,7 +13,7 @@ class AddSub : public QFrame
 public:
     explicit AddSub(QWidget *parent = nullptr);
 
-    int count() const { return number; }
+    int count() const { return itemCount; }
     int selectedIndex() const; // begins with 0; -1 if there are no numbers
 
 Q_SIGNALS:
@@ -27,5 +27,5 @@ private:
     void setNumbers(int count, int selected);
 
     ButtonBar *bar;
-    int number = 0;
+    int itemCount = 0;
 };

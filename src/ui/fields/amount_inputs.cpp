@@ -36,7 +36,7 @@ public:
         , input(input)
     {}
 
-    State validate(QString &, int &) const override { return input->amount() ? Acceptable : Intermediate; }
+    State validate(QString &, int &) const override { return input->formattedAmount() ? Acceptable : Intermediate; }
 
 private:
     NumericTextinput *input;
@@ -53,14 +53,14 @@ NumericTextinput::NumericTextinput(const AmountFormat &format, QWidget *parent)
 }
 
 // A text that the program has set isn't checked, because it may have more digits than the user can type.
-std::optional<QString> NumericTextinput::amount() const
+std::optional<QString> NumericTextinput::formattedAmount() const
 {
     return isModified() ? parseTypedAmount(text(), amountFormat) : text();
 }
 
 QString NumericTextinput::fault() const
 {
-    if (amount() || isReadOnly()) // in a read-only field, the user couldn't correct the text
+    if (formattedAmount() || isReadOnly()) // in a read-only field, the user couldn't correct the text
         return {};
     const int decimals = amountFormat.floatFigure;
     return decimals ? LanguageUtil::getMessage(Language::text("amount_again"), decimals)
@@ -69,7 +69,7 @@ QString NumericTextinput::fault() const
 
 double NumericTextinput::value() const
 {
-    const auto validText = amount();
+    const auto validText = formattedAmount();
     return validText ? parseNumber(*validText) : std::numeric_limits<double>::quiet_NaN();
 }
 
@@ -80,7 +80,7 @@ void NumericTextinput::setText(const QString &text)
     const QString formatted = formatAmount(text, amountFormat);
     if (formatted == this->text())
         return;
-    if (!amount())
+    if (!formattedAmount())
         showFieldHint(this, {});
     const bool isAllSelected = hasFocus() && selectedText() == this->text();
     QLineEdit::setText(formatted);
@@ -90,7 +90,7 @@ void NumericTextinput::setText(const QString &text)
 
 void NumericTextinput::setFormat(const AmountFormat &format)
 {
-    const auto validText = amount();
+    const auto validText = formattedAmount();
     amountFormat = format;
     if (validText)
         setText(*validText);
@@ -110,7 +110,7 @@ void NumericTextinput::setAutoWidth(double points)
 void NumericTextinput::focusOutEvent(QFocusEvent *event)
 {
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason) {
-        if (const auto validText = amount())
+        if (const auto validText = formattedAmount())
             setText(*validText);
         else if (const auto error = fault(); !error.isEmpty())
             markInvalid(this, error);
@@ -122,10 +122,10 @@ PercentageInput::PercentageInput(QWidget *parent)
     : NumericTextinput({}, parent)
 {
     setTextMargins(0, 0, fontMetrics().horizontalAdvance(u'%') + Theme::size(Theme::Gap), 0);
-    setPercent(true);
+    setInPercent(true);
 }
 
-void PercentageInput::setPercent(bool percent)
+void PercentageInput::setInPercent(bool percent)
 {
     isPercent = percent;
     setFormat({.floatFigure = percent ? 1 : 3, .isMoney = false, .isNonNegative = true});
@@ -191,7 +191,8 @@ void ResrvSuggestNumbericTextInput::setFormat(const AmountFormat &format)
 
 void ResrvSuggestNumbericTextInput::commitText()
 {
-    if (const auto validText = input->amount(); validText && std::exchange(reportedText, *validText) != *validText)
+    if (const auto validText = input->formattedAmount();
+        validText && std::exchange(reportedText, *validText) != *validText)
         Q_EMIT changed();
 }
 

@@ -28,7 +28,7 @@ public:
     // Shows the number at the beginning of `text` in the field's format.
     void setText(const QString &text);
     // Returns the text as it will be displayed when the user leaves the field, or nothing if it is invalid.
-    std::optional<QString> amount() const;
+    std::optional<QString> formattedAmount() const;
     QString fault() const;
     const AmountFormat &format() const { return amountFormat; }
     void setFormat(const AmountFormat &format);
@@ -58,7 +58,7 @@ class AmountFilter : public NumericTextinput
 
 public:
     using NumericTextinput::NumericTextinput;
-    QString limit() const { return amount().value_or(QString()); }
+    QString limit() const { return formattedAmount().value_or(QString()); }
 };
 
 // A field for a ratio, which the user types in percent: the value 0.125 is shown as "12.5 %". After
@@ -75,7 +75,7 @@ public:
     QString share() const;
     void setShare(const QString &share);
     // Chooses between percent and a plain number. The number in the field doesn't change, so its meaning does.
-    void setPercent(bool percent);
+    void setInPercent(bool percent);
     QSize sizeHint() const override { return {Theme::size(80), NumericTextinput::sizeHint().height()}; }
 
 protected:

@@ -6,7 +6,7 @@
 ChoiceBox::Choices ChoiceBox::fromLanguageList(const char *textKey, const Choices &fallback)
 {
     Choices choices;
-    const auto items = Language::list(textKey);
+    const auto items = Language::listItems(textKey);
     for (const auto &item : items) {
         const auto fields = item.toMap();
         choices.append({fields.value("code", fields["value"]).toString(),

@@ -49,7 +49,7 @@ void DropField::setReadOnly(bool readOnly)
 void DropField::updateEditability()
 {
     edit->setReadOnly(!acceptsTyping || locked);
-    button->setVisible(!locked && (acceptsTyping || policy.opensReadOnly));
+    button->setVisible(!locked && (acceptsTyping || policy.opensWhenReadOnly));
     if (!button->isVisible())
         closeDropDown();
 }
@@ -74,7 +74,7 @@ void DropField::openPanel(DropDown::OpenReason reason)
         panel->show();
         for (auto *line : dropDown->findChildren<QLineEdit *>())
             line->installEventFilter(this);
-        connect(dropDown, &DropDown::cancelled, this, [this] { cancelled(); });
+        connect(dropDown, &DropDown::cancelled, this, [this] { closedByEscape(); });
         connect(dropDown, &DropDown::openChanged, this,
                 [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
     }

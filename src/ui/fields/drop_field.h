@@ -15,7 +15,7 @@ struct DropPolicy
     Button button = Toggles;
     QKeyCombination openKey = Qt::CTRL | Qt::Key_Down;
     QKeyCombination closeKey = Qt::CTRL | Qt::Key_Up; // in addition to Esc
-    bool opensReadOnly = true;                        // shows the button even if the user can't type in the field
+    bool opensWhenReadOnly = true;                    // shows the button even if the user can't type in the field
     bool avoidsFields = false;                        // places the panel where it covers no other fields, if possible
 };
 
@@ -80,7 +80,7 @@ protected:
     virtual void commitText() {}
     virtual void clearValue() {}
     // Called when the user has closed the panel with Esc, so that the selection in the panel can be reset.
-    virtual void cancelled() {}
+    virtual void closedByEscape() {}
 
     // Subclasses call this when the user has picked a value in the panel. After a mouse click, the panel closes and the
     // focus moves to the next field. After a key press, the panel stays open.

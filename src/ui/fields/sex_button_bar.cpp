@@ -7,7 +7,7 @@
 SexButtonBar::SexButtonBar(QWidget *parent)
     : ButtonBar({}, 150, parent)
 {
-    connect(Language::instance(), &Language::changed, this, &SexButtonBar::updateTexts);
+    connect(Language::instance(), &Language::textsChanged, this, &SexButtonBar::updateTexts);
 }
 
 void SexButtonBar::setRows(const QVariantList &newRows)

@@ -85,7 +85,7 @@ bool Control::canStoreValue(QVariant record, const QByteArray &name, const QWidg
     return setValue(record, name, typed) && toControlValue(control, ::value(record, name)) == typed;
 }
 
-void Control::onEdited(QWidget *control, QObject *owner, std::function<void()> handler)
+void Control::callWhenEdited(QWidget *control, QObject *owner, std::function<void()> handler)
 {
     new EditListener(control, owner, std::move(handler));
 }

@@ -22,7 +22,7 @@ const QLineEdit *modifiedLineEdit(const QWidget *control);
 // Whether the record's field `name` has a type that can store the values of this control.
 bool canStoreValue(QVariant record, const QByteArray &name, const QWidget *control);
 // Calls `handler` when the user has changed the value and finished typing.
-void onEdited(QWidget *control, QObject *owner, std::function<void()> handler);
+void callWhenEdited(QWidget *control, QObject *owner, std::function<void()> handler);
 
 // Returns the table if `field` is the editor of one of its cells or a part of it, otherwise null.
 QAbstractItemView *tableOfCellEditor(const QWidget *field);

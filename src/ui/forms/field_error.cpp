@@ -66,7 +66,8 @@ void showMessageBeside(QWidget *tip, const QWidget *field)
         qint64 covered = 0;
         for (const auto *other : window->findChildren<QWidget *>())
             if (const int weight = coverPenalty(other); weight > 0 && other != tip && other->isVisible() &&
-                                                        !other->isAncestorOf(field) && !Popup::covers(other)) {
+                                                        !other->isAncestorOf(field) &&
+                                                        !Popup::isCoveredByModalPopup(other)) {
                 const auto common = messageRect & rectInWindow(other);
                 covered += qint64(weight) * common.width() * common.height();
             }
@@ -110,7 +111,7 @@ public:
         if (isLeft)
             return;
         tip = makeMessageLabel(field, Language::text(reason));
-        setError(field, true);
+        setErrorStyle(field, true);
         field->installEventFilter(this);
         finalFocusProxy(field)->installEventFilter(this);
     }
@@ -135,7 +136,7 @@ public Q_SLOTS:
         // The value has changed, but not the rejected text: for example, the date of a time field.
         if (isAfterLeaving && textOf(field) == rejectedText)
             return;
-        setError(field, false);
+        setErrorStyle(field, false);
         delete tip;
         setParent(nullptr);
         deleteLater();
@@ -198,7 +199,7 @@ static void clearErrors(QWidget *field, bool clearsAll)
         auto *part = static_cast<QWidget *>(error->parent());
         if (!clearsAll && (error->isAfterLeaving || !Control::inputError(part).isEmpty()))
             continue;
-        setError(part, false);
+        setErrorStyle(part, false);
         delete error;
     }
 }
@@ -220,7 +221,7 @@ bool rejectField(QWidget *field, const QString &reason)
     auto *error = new FieldError(field, reason, false);
     // In a date, the user goes on typing at the cursor.
     if (auto *text = finalFocusProxy(field); !qobject_cast<EditMaskInput *>(text))
-        selectText(text);
+        selectWholeText(text);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())
         if (auto *area = qobject_cast<QScrollArea *>(parent))
             area->ensureWidgetVisible(field);
@@ -252,7 +253,7 @@ void showFieldHint(QWidget *field, const QString &text)
     QTimer::singleShot(5000, lastHint, &QObject::deleteLater);
 }
 
-void rejectLeftField(QWidget *field, const QString &reason, const std::function<QString()> &restore)
+void rejectAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore)
 {
     clearFieldError(field);
     showFieldHint(field, reason);

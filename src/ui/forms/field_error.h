@@ -21,7 +21,7 @@ class QWidget;
 bool rejectField(QWidget *field, const QString &reason);
 // `restore` is for a field that was emptied because its text was invalid. It is called when focusInvalidField() returns
 // to the field. It restores the former value and returns the message to show.
-void rejectLeftField(QWidget *field, const QString &reason, const std::function<QString()> &restore = {});
+void rejectAfterLeaving(QWidget *field, const QString &reason, const std::function<QString()> &restore = {});
 void markInvalid(QWidget *field, const QString &reason);
 void clearFieldError(QWidget *field);
 // Removes an error of rejectField(), because the current value is valid. Errors of rejectAfterLeaving() and

@@ -134,7 +134,7 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
         rows.push_back({field});
         // Normally, a control belongs to the widget whose layout contains it. If it isn't in a layout, it is deleted
         // together with the form.
-        for (auto *widget : {field.control, field.rules.header})
+        for (auto *widget : {field.control, field.rules.captionWidget})
             if (widget)
                 connect(this, &QObject::destroyed, widget, [widget] {
                     if (!widget->parent())
@@ -144,7 +144,7 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     const QAbstractButton *checkBox = nullptr;
     for (auto &row : rows) {
         if (!row.rules.sharesCaption)
-            checkBox = qobject_cast<QAbstractButton *>(row.rules.header);
+            checkBox = qobject_cast<QAbstractButton *>(row.rules.captionWidget);
         if (checkBox && checkBox->isCheckable()) {
             row.lineCheckBox = checkBox;
             const auto updateLock = [control = row.control](bool ticked) { setLocked(control, "unticked", !ticked); };
@@ -153,8 +153,8 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
         }
         if (row.name.isEmpty())
             continue;
-        row.shown = row.reported = Control::currentValue(row.control);
-        Control::onEdited(row.control, this, [this, &row] { notifyEdit(row, true); });
+        row.shownValue = row.reportedValue = Control::currentValue(row.control);
+        Control::callWhenEdited(row.control, this, [this, &row] { notifyEdit(row, true); });
     }
 }
 
@@ -177,11 +177,11 @@ QString FieldTable::errorOf(const Row &field) const
     if (choice && choice->currentIndex() < 0)
         return QStringLiteral("not_is_null");
     const auto *code = rules.unknownCodeError ? qobject_cast<const SuggestDataInput *>(field.control) : nullptr;
-    if (code && current != field.shown && (!code->isValidCode() || !code->invalidCodes().isEmpty()))
+    if (code && current != field.shownValue && (!code->isValidCode() || !code->invalidCodes().isEmpty()))
         return QString::fromLatin1(rules.unknownCodeError);
     const auto *dateTime = qobject_cast<const DateTimeField *>(field.control);
     const auto *calendar = dateTime ? dateTime->ddf : dateFieldOf(field.control);
-    const int year = calendar && current != field.shown ? current.toDate().year() : 0;
+    const int year = calendar && current != field.shownValue ? current.toDate().year() : 0;
     if (year && (year < calendar->minYear || year > calendar->maxYear)) // a typing error, such as 3026 for 2026
         return QStringLiteral("Invalid_date_validate");
     if (rules.rangeBegin.field && isReversed(value(rules.rangeBegin.field), current, !dateTime))
@@ -219,7 +219,7 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
     int pairsInLine = form->pairsInRow();
     // If no field has a caption, the form has no column for captions.
     const bool hasCaptionColumn = pairsALine > 1 || std::ranges::any_of(rows, [](const Row &row) {
-                                      return row.rules.header || (row.caption && *row.caption);
+                                      return row.rules.captionWidget || (row.caption && *row.caption);
                                   });
     for (auto row = rows.begin(); row != rows.end();) {
         if (pairsInLine == pairsALine || (row->rules.wide && pairsInLine > 0)) {
@@ -227,10 +227,10 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
             pairsInLine = 0;
         }
         pairsInLine = row->rules.wide ? pairsALine : pairsInLine + 1;
-        auto *caption = row->rules.header  ? row->rules.header
-                        : row->caption     ? LayoutItem(row->caption).widget
-                        : hasCaptionColumn ? new QLabel
-                                           : nullptr;
+        auto *caption = row->rules.captionWidget ? row->rules.captionWidget
+                        : row->caption           ? LayoutItem(row->caption).widget
+                        : hasCaptionColumn       ? new QLabel
+                                                 : nullptr;
         if (auto *label = qobject_cast<QLabel *>(caption))
             label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         const auto next =
@@ -280,10 +280,10 @@ QVariant FieldTable::value(QByteArrayView name) const
     return found && !found->isExcluded() ? Control::currentValue(found->control) : QVariant();
 }
 
-void FieldTable::write(Row &row, const QVariant &value)
+void FieldTable::writeToControl(Row &row, const QVariant &value)
 {
     const auto newValue = row.rules.text ? row.rules.text(value) : Control::toControlValue(row.control, value);
-    const QScopedValueRollback whileWriting(isWriting, true);
+    const QScopedValueRollback whileWriting(isUpdatingControl, true);
     const bool isMissing = row.rules.emptyError && valueToText(value).isEmpty(); // the value is missing, and not zero
     // If the user has typed an invalid text, it is replaced only by a new record. While an edit of another field is
     // being handled, it stays, because the user still has to correct it.
@@ -296,15 +296,15 @@ void FieldTable::write(Row &row, const QVariant &value)
             Control::writeValue(row.control, newValue);
         // If the field has the focus, selects its new text, so that typing replaces it.
         if (auto *focused = QApplication::focusWidget(); focused == row.control || row.control->isAncestorOf(focused))
-            selectText(focused);
+            selectWholeText(focused);
     }
-    row.reported = Control::currentValue(row.control);
+    row.reportedValue = Control::currentValue(row.control);
 }
 
 void FieldTable::set(QByteArrayView name, const QVariant &value)
 {
     if (const auto *found = row(name))
-        write(const_cast<Row &>(*found), value);
+        writeToControl(const_cast<Row &>(*found), value);
     limitCalendars();
 }
 
@@ -312,7 +312,7 @@ void FieldTable::clear()
 {
     for (auto &row : rows)
         if (!row.name.isEmpty())
-            write(row, {});
+            writeToControl(row, {});
 }
 
 void FieldTable::updateVisibility()
@@ -338,15 +338,15 @@ int FieldTable::countModified() const
 {
     return int(std::count_if(rows.begin(), rows.end(), [](const Row &row) {
         return !row.name.isEmpty() && !row.rules.text && !row.rules.isSetByServer && !row.isExcluded() &&
-               (Control::currentValue(row.control) != row.shown || hasInputError(row.control));
+               (Control::currentValue(row.control) != row.shownValue || hasInputError(row.control));
     }));
 }
 
 void FieldTable::showRow(const QVariant &record, bool onlyChanges)
 {
-    this->record = record;
+    this->shownRecord = record;
     const bool isSame = onlyChanges || isHandlingEdit;
-    outcomeUnknown &= isSame;
+    isSaveOutcomeUnknown &= isSame;
     if (!isSame)
         clearErrors(); // they belonged to the previous record
     // Fields without an `isShown` rule come first, because they may decide whether others are shown.
@@ -368,7 +368,7 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
         setLocked(row.control, "right", UserManager::checkAuth(row.rules.permission) != u"1");
     if (row.name.isEmpty()) {
         if (row.rules.text)
-            write(row, record);
+            writeToControl(row, record);
         return;
     }
     if (!std::exchange(row.isStorageChecked, true) && !row.rules.isSetByServer && !qobject_cast<QLabel *>(row.control))
@@ -379,25 +379,25 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
     // has to stay.
     const auto *line = Control::modifiedLineEdit(row.control);
     const bool appears = std::exchange(row.wasExcluded, row.isExcluded()) && !row.isExcluded();
-    if (stored == row.stored && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
+    if (stored == row.storedValue && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
         return;
     // The user is still typing in this field, so its text stays. Dates are always treated in this way, because the
     // value of an incomplete date is the previous one.
     if (onlyChanges && line && !isLocked(row.control) &&
-        (Control::currentValue(row.control) != row.reported || !Control::inputError(row.control).isEmpty() ||
+        (Control::currentValue(row.control) != row.reportedValue || !Control::inputError(row.control).isEmpty() ||
          qobject_cast<const EditMaskInput *>(line))) {
-        row.stored = stored;
-        row.shown = row.reported = Control::toControlValue(row.control, stored);
+        row.storedValue = stored;
+        row.shownValue = row.reportedValue = Control::toControlValue(row.control, stored);
         return;
     }
-    row.stored = stored;
-    write(row, row.isExcluded() ? QVariant() : stored);
+    row.storedValue = stored;
+    writeToControl(row, row.isExcluded() ? QVariant() : stored);
     // If the value is the same in both records, write() may have kept an invalid text that the user typed for the
     // previous record.
     if (!isHandlingEdit && hasInputError(row.control))
-        Control::writeValue(row.control, row.reported);
+        Control::writeValue(row.control, row.reportedValue);
     // When a hidden field appears, its content counts as an edit if it differs from the record.
-    row.shown = row.isExcluded() ? Control::toControlValue(row.control, stored) : row.reported;
+    row.shownValue = row.isExcluded() ? Control::toControlValue(row.control, stored) : row.reportedValue;
     row.isEdited = false;
 }
 
@@ -424,7 +424,7 @@ bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
         const auto current = Control::currentValue(row.control);
         if (hasNoValue(row.control, current))
             continue;
-        row.isEdited |= current != row.shown;
+        row.isEdited |= current != row.shownValue;
         if (includesUnedited || row.isEdited)
             changed |= setValue(record, row.name, current);
     }
@@ -442,12 +442,12 @@ void FieldTable::collectEdits(FormEdits &typed)
         if (!isWritable(row))
             continue;
         const auto current = Control::currentValue(row.control);
-        row.isEdited |= current != row.shown;
+        row.isEdited |= current != row.shownValue;
         if (row.isEdited)
-            typed.edits.append({this, row.name, caption, row.stored, current, bool(checkBox)});
+            typed.edits.append({this, row.name, caption, row.storedValue, current, bool(checkBox)});
         // If there is no record, or it is a map without this key, the values of fields that the user hasn't edited are
         // also needed.
-        if (row.isEdited || !record.isValid() || (isMap && !::value(typed.record, row.name).isValid()))
+        if (row.isEdited || !shownRecord.isValid() || (isMap && !::value(typed.record, row.name).isValid()))
             setValue(typed.record, row.name, current);
     }
 }
@@ -463,7 +463,7 @@ void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &serverRe
 
 void FieldTable::notifyEdit(Row &row, bool fromSignal)
 {
-    if (isWriting)
+    if (isUpdatingControl)
         return;
     const auto current = Control::currentValue(row.control);
     if (hasNoValue(row.control, current))
@@ -471,9 +471,9 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
     // Even if the code is the same as before, it may now stand for another record.
     const auto *code = qobject_cast<const SuggestDataInput *>(row.control);
     const auto items = code ? code->selectedItems() : QVariantList();
-    if (current == row.reported && (!fromSignal || items == row.selectedItems))
+    if (current == row.reportedValue && (!fromSignal || items == row.selectedItems))
         return;
-    row.reported = current;
+    row.reportedValue = current;
     row.selectedItems = items;
     row.isEdited = true; // even if the user has typed the original value again
     limitCalendars();
@@ -498,7 +498,7 @@ void FieldTable::lock(const QByteArray &reason, bool locked)
         // The user won't be able to correct an invalid text in a locked field, so the previous value is restored.
         if (locked && !findInputError(row.control).isEmpty()) {
             clearFieldError(row.control);
-            Control::writeValue(row.control, row.reported);
+            Control::writeValue(row.control, row.reportedValue);
         }
         setLocked(row.control, reason, locked);
     }

@@ -72,7 +72,7 @@ struct FieldRules
     bool sharesCaption = false; // placed beside the previous field; its caption, such as "to", is between them
     // A widget in place of the caption. If it is an unticked checkbox, the field is disabled, and neither validated nor
     // saved.
-    QWidget *header = nullptr;
+    QWidget *captionWidget = nullptr;
     bool isSetByServer = false;      // the server sets this field: it is shown, but never saved
     FieldTable *innerForm = nullptr; // a form inside this field, submitted together with it
 };
@@ -103,7 +103,7 @@ struct FormEdits
         QByteArray name;
         QString caption;
         QVariant before, now;
-        bool isButton; // a checkbox has only two states, so a colleague's change can't conflict with the user's
+        bool isCheckBox; // a checkbox has only two states, so a colleague's change can't conflict with the user's
     };
     QList<Edit> edits{};
 
@@ -181,8 +181,8 @@ public:
     static void runAfterCodesLoaded(QWidget *screen, const Callback<> &then);
     // Call this if it is unknown whether the last save has reached the server. The user is then asked before the next
     // save.
-    void markOutcomeUnknown() { outcomeUnknown = true; }
-    bool isOutcomeUnknown() const { return outcomeUnknown; }
+    void markOutcomeUnknown() { isSaveOutcomeUnknown = true; }
+    bool isOutcomeUnknown() const { return isSaveOutcomeUnknown; }
 
     // Shows the record in the fields. If a field already shows the value, its cursor doesn't move.
     template <class T>
@@ -254,9 +254,9 @@ private:
     friend struct FormEdits;
     struct Row : FormField
     {
-        QVariant stored{};            // the value in the record
-        QVariant shown{};             // the same value, as the control returns it
-        QVariant reported{};          // the value for which `onEdited` was called last
+        QVariant storedValue{};       // the value in the record
+        QVariant shownValue{};        // the same value, as the control returns it
+        QVariant reportedValue{};     // the value for which `onEdited` was called last
         QVariantList selectedItems{}; // the records of the code in the field
         bool isEdited = false;
         bool wasExcluded = false;                      // isExcluded() at the time when the record was shown
@@ -277,14 +277,14 @@ private:
     void notifyEdit(Row &row, bool fromSignal = false);
     QString errorOf(const Row &row) const;
     void limitCalendars();
-    void write(Row &row, const QVariant &value);
+    void writeToControl(Row &row, const QVariant &value);
     const Row *row(QByteArrayView name) const;
 
     static QList<QPointer<FieldTable>> allTables;
 
     std::vector<Row> rows;
-    QVariant record; // the record that was shown last
-    bool isWriting = false;
+    QVariant shownRecord; // the record that was shown last
+    bool isUpdatingControl = false;
     bool isHandlingEdit = false; // other fields are being updated as a result of an edit
-    bool outcomeUnknown = false;
+    bool isSaveOutcomeUnknown = false;
 };

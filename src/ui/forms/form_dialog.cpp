@@ -42,7 +42,7 @@ void FormDialog::send(const FormEdits &typed, const Ok &ok)
         [this, inputPause](const Fault &fault) {
             TypeAhead::discardQueuedInput();
             inputPause->reset();
-            failed(fault);
+            handleFailure(fault);
         });
     const ActionScope actionScope(done.failed());
     ok(typed, done);
@@ -56,7 +56,7 @@ void FormDialog::closeRequested()
                                         }});
 }
 
-void FormDialog::failed(Fault fault)
+void FormDialog::handleFailure(Fault fault)
 {
     if (!fault.retry) {
         if (isNew && PendingRequest::isOutcomeUnknown(fault))
@@ -76,7 +76,7 @@ void FormDialog::closeAndReport()
     close(false);
     if (!shownFault)
         return;
-    shownFault->isReported = true;
+    shownFault->isUserInformed = true;
     openerFailure(*shownFault);
 }
 

@@ -54,7 +54,7 @@ public:
     // Adds a link beside the buttons. A click on it closes the dialog without saving and calls the function.
     void addLink(const QString &textKey, std::function<void()> function);
     // Inserts a widget above the fields, for example a list of the items that will be changed.
-    void insertAbove(QWidget *part) { static_cast<QBoxLayout *>(content()->layout())->insertWidget(0, part); }
+    void insertAboveFields(QWidget *part) { static_cast<QBoxLayout *>(content()->layout())->insertWidget(0, part); }
 
     using AbstractWnd::open;
     template <class Both>
@@ -82,7 +82,7 @@ private:
     }
     void send(const FormEdits &typed, const Ok &ok);
     void closeRequested() override;
-    void failed(Fault fault);
+    void handleFailure(Fault fault);
     void closeAndReport();
 
     QBoxLayout *buttons = nullptr;

@@ -18,7 +18,7 @@ LayoutItem::LayoutItem(const char *textKey)
 
 LayoutItem::LayoutItem(const QString &key)
     : widget(new ElidedLabel)
-    , caption(true)
+    , isCaption(true)
 {
     setCaption(widget, key);
 }
@@ -93,7 +93,7 @@ Form::Form(LayoutItems items)
         fields.clear();
     };
     for (const auto &item : items) {
-        if (item.caption) {
+        if (item.isCaption) {
             endPair();
             caption = item.widget;
             if (auto *label = qobject_cast<QLabel *>(caption))
@@ -215,7 +215,7 @@ QWidget *nextInputField(const QWidget *area, QWidget *from)
     return field;
 }
 
-void selectText(QWidget *field)
+void selectWholeText(QWidget *field)
 {
     const auto select = [field] {
         if (auto *line = qobject_cast<QLineEdit *>(field))
@@ -226,7 +226,7 @@ void selectText(QWidget *field)
     select();
     // If a mouse press has moved the focus, it will also place the cursor, which removes the selection. So the text is
     // selected again afterwards.
-    if (isClicking())
+    if (isHandlingClick())
         QMetaObject::invokeMethod(field, select, Qt::QueuedConnection);
 }
 
@@ -260,7 +260,7 @@ public:
     PendingFocusMove(QWidget *owner, std::function<void()> move)
         : QObject(owner)
         , move(std::move(move))
-        , isByClick(isClicking())
+        , isByClick(isHandlingClick())
     {
         qApp->installEventFilter(this);
         QMetaObject::invokeMethod(

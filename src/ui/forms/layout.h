@@ -38,7 +38,7 @@ public:
 
     QWidget *widget = nullptr;
     QLayout *layout = nullptr;
-    bool caption = false;
+    bool isCaption = false;
     std::optional<Special> special;
     int number = 0; // the stretch factor, or the pixels of a Spacing
 };
@@ -51,7 +51,7 @@ inline constexpr auto noMargin = LayoutItem::NoMargin;
 inline LayoutItem asCaption(QWidget *widget)
 {
     LayoutItem item(widget);
-    item.caption = true;
+    item.isCaption = true;
     return item;
 }
 inline LayoutItem spacing(int pixels) { return {LayoutItem::Spacing, pixels}; }
@@ -115,7 +115,7 @@ QWidget *nextField(const QWidget *area, QWidget *from, bool forward = true);
 // Like nextField(), but skips buttons.
 QWidget *nextInputField(const QWidget *area, QWidget *from);
 // Selects the whole text of the field, as if the user had moved there with Tab.
-void selectText(QWidget *field);
+void selectWholeText(QWidget *field);
 // Focuses the next field inside `area`, or the previous one. For widgets in which Tab must not leave the area. Qt's own
 // focusNextPrevChild() can't be used, because it also stops at widgets that only forward the focus to a field, and then
 // skips the fields in between.

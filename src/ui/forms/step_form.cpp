@@ -102,7 +102,7 @@ QWidget *StepContainer::pageOf(Step *step)
     return step->parentWidget()->parentWidget();
 }
 
-void StepContainer::addPanel(StepPanel *panel)
+void StepContainer::addSummaryPanel(StepPanel *panel)
 {
     panels.append(panel);
     connect(panel, &StepPanel::pressed, this, [this, panel] { setSelected(panel->stepName); });
@@ -147,7 +147,7 @@ void StepContainer::goToStep(const QString &stepName)
         if (!field)
             return focusStep(Qt::TabFocusReason);
         field->setFocus(Qt::TabFocusReason);
-        selectText(field);
+        selectWholeText(field);
     });
 }
 
@@ -197,7 +197,7 @@ void StepContainer::focusStep(Qt::FocusReason reason)
     // numbers, is selected, so that typing replaces it.
     const bool isText = qobject_cast<QLineEdit *>(field) && !qobject_cast<SelectAllInput *>(field);
     if (field && (reason == Qt::TabFocusReason || !isText))
-        selectText(field);
+        selectWholeText(field);
 }
 
 // Shows the titles of the previous, current and next step. Hides them if the form is disabled or has only one step.

@@ -76,7 +76,7 @@ public:
 
     void setStepContent(const QList<Step *> &steps);
     const QList<Step *> &stepContent() const { return steps; }
-    void addPanel(StepPanel *panel);
+    void addSummaryPanel(StepPanel *panel);
 
     QString selectedStepName() const;
     // Shows the step with this name, unless it is disabled.

@@ -125,7 +125,7 @@ private:
         connect(PendingFieldChanges::instance(), &PendingFieldChanges::ended, this, &PendingSubmit::checkReady,
                 Qt::QueuedConnection);
         Popup::onPanelsChanged(this, [this] {
-            if (!hasEnded && Popup::covers(part()))
+            if (!hasEnded && Popup::isCoveredByModalPopup(part()))
                 end();
         });
     }
@@ -259,19 +259,19 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
         for (auto *form : tables)
             form->notifyAllEdits();
     };
-    const auto finish = [tables, then, id = idOf(forms.first()->record)] {
+    const auto finish = [tables, then, id = idOf(forms.first()->shownRecord)] {
         const auto *first = tables.first();
-        if (idOf(first->record) != id)
+        if (idOf(first->shownRecord) != id)
             return;
         for (auto *form : tables)
             if (!form->validate())
                 return;
-        const auto before = first->record.isValid() ? first->record : QVariantMap();
+        const auto before = first->shownRecord.isValid() ? first->shownRecord : QVariantMap();
         FormEdits typed{before, before};
         bool isOutcomeUnknown = false;
         for (auto *form : tables) {
             form->collectEdits(typed);
-            isOutcomeUnknown |= form->outcomeUnknown;
+            isOutcomeUnknown |= form->isSaveOutcomeUnknown;
         }
         if (!isOutcomeUnknown)
             return then(typed);
@@ -315,7 +315,7 @@ void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant>
         const auto stored = value(serverRecord, edit.name);
         QVariant storedValue(edit.now.metaType());
         convertTo(storedValue.metaType(), storedValue.data(), stored);
-        if (edit.isButton || stored == edit.before || storedValue == edit.now)
+        if (edit.isCheckBox || stored == edit.before || storedValue == edit.now)
             continue;
         conflicts << edit;
         conflictTexts << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +

@@ -163,8 +163,8 @@ void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
         if (store)
             store->disconnect(this);
         if (next) {
-            connect(next.get(), &CellStore::changed, this, [this](const QVariant &row, const QByteArray &field) {
-                if (const int at = cells->find(row); at >= 0)
+            connect(next.get(), &CellStore::valueChanged, this, [this](const QVariant &row, const QByteArray &field) {
+                if (const int at = cells->findRow(row); at >= 0)
                     cells->setValue(at, field, value(row, field));
             });
             connect(next.get(), &CellStore::outcomeUnknown, this, &AutoSaveSheet::reload);
@@ -172,8 +172,8 @@ void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
         store = next;
         cells->store = next.get();
     }
-    cells->setRows(store ? store->rowsWithPending() : QVariantList());
-    if (const int at = std::max(0, cells->find(lastCell.first)); lastCell.first.isValid() && at < cells->rowCount())
+    cells->setRows(store ? store->rowsWithPendingValues() : QVariantList());
+    if (const int at = std::max(0, cells->findRow(lastCell.first)); lastCell.first.isValid() && at < cells->rowCount())
         setCurrentIndex(cells->index(at, lastCell.second));
     else
         selectFirst();
@@ -182,7 +182,7 @@ void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
 
 QVariantList AutoSaveSheet::rows() const { return cells->rows(); }
 
-void AutoSaveSheet::set(const QString &sheet, const QVariant &row, const QByteArray &field, double figure)
+void AutoSaveSheet::setAndSave(const QString &sheet, const QVariant &row, const QByteArray &field, double figure)
 {
     auto changed = row;
     cells->setCellValue(changed, field, figure);

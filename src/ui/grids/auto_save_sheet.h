@@ -67,7 +67,7 @@ public:
     QVariantList rows() const;
     // Sets and saves a value that the program has computed, for example the total of a month. `sheet` may be another
     // one than the shown one.
-    void set(const QString &sheet, const QVariant &row, const QByteArray &field, double figure);
+    void setAndSave(const QString &sheet, const QVariant &row, const QByteArray &field, double figure);
     void notifyWhenSaved(const Callback<QVariantList> &then);
 
 Q_SIGNALS:

@@ -17,7 +17,7 @@ std::shared_ptr<CellStore> CellStore::of(const QString &sheet, SaveFunction send
     // forever.
     for (const auto &entry : std::as_const(stores))
         if (const auto store = entry.lock();
-            store->send == send && store->sheet == sheet && store->login == UserManager::sessionContext())
+            store->send == send && store->sheet == sheet && store->loginSession == UserManager::sessionContext())
             return store;
     const std::shared_ptr<CellStore> newStore(new CellStore(sheet, send, fetchCurrent, identity, isRecordPerRow));
     stores += newStore;
@@ -31,7 +31,7 @@ CellStore::CellStore(const QString &sheet, SaveFunction send, FetchFunction fetc
     , fetchCurrent(fetchCurrent)
     , identity(identity)
     , isRecordPerRow(isRecordPerRow)
-    , login(UserManager::sessionContext())
+    , loginSession(UserManager::sessionContext())
 {}
 
 QString CellStore::key(const QVariant &row, const QByteArray &field) const
@@ -55,7 +55,7 @@ void CellStore::load(const QVariantList &newRows, int requestVersion)
         applyTo(rows, savedValue.row, savedValue.field);
 }
 
-QVariantList CellStore::rowsWithPending() const
+QVariantList CellStore::rowsWithPendingValues() const
 {
     auto shown = rows;
     for (const auto &pending : pendingValues)
@@ -70,7 +70,7 @@ void CellStore::set(const CellValue &cellValue)
     if (pendingValues.isEmpty())
         errors.clear();
     pendingValues[valueKey].cell = cellValue;
-    Q_EMIT changed(cellValue.row, cellValue.field);
+    Q_EMIT valueChanged(cellValue.row, cellValue.field);
     sendNext();
 }
 
@@ -96,9 +96,9 @@ void CellStore::fetchCurrentAndSave(const QString &key)
     if (!fetchCurrent)
         return save(key);
     const auto self = shared_from_this();
-    const BackgroundScope background({login, [=](const Fault &fault) { self->handleReply(key, &fault); }});
+    const BackgroundScope background({loginSession, [=](const Fault &fault) { self->handleReply(key, &fault); }});
     fetchCurrent(CellValue(pending.cell),
-                 {login, [=](const QVariant &serverValue) { self->confirmOverwriteAndSave(key, serverValue); }});
+                 {loginSession, [=](const QVariant &serverValue) { self->confirmOverwriteAndSave(key, serverValue); }});
 }
 
 void CellStore::confirmOverwriteAndSave(const QString &key, const QVariant &serverValue)
@@ -113,8 +113,8 @@ void CellStore::confirmOverwriteAndSave(const QString &key, const QVariant &serv
         serverAmount == Money(value(cellValue.row, cellValue.field).toDouble()))
         return save(key);
     const auto self = shared_from_this();
-    confirmOverwrite(u'\n' + cellValue.name + ": " + serverAmount.toString(), {login, [=] { self->save(key); }},
-                     {login, [=] { self->acceptServerValue(key, serverValue); }});
+    confirmOverwrite(u'\n' + cellValue.name + ": " + serverAmount.toString(), {loginSession, [=] { self->save(key); }},
+                     {loginSession, [=] { self->acceptServerValue(key, serverValue); }});
 }
 
 void CellStore::save(const QString &key)
@@ -122,8 +122,8 @@ void CellStore::save(const QString &key)
     auto &pending = pendingValues[key];
     pending.sentValue = value(pending.cell.row, pending.cell.field);
     const auto self = shared_from_this();
-    const BackgroundScope background({login, [=](const Fault &fault) { self->handleReply(key, &fault); }});
-    send(CellValue(pending.cell), {login, [=] { self->handleReply(key, nullptr); }});
+    const BackgroundScope background({loginSession, [=](const Fault &fault) { self->handleReply(key, &fault); }});
+    send(CellValue(pending.cell), {loginSession, [=] { self->handleReply(key, nullptr); }});
 }
 
 void CellStore::handleReply(const QString &key, const Fault *fault)
@@ -151,7 +151,7 @@ void CellStore::handleReply(const QString &key, const Fault *fault)
                                            pending.cell.name, faultText(*fault));
         showToast(errors.join(u'\n'), ToastKind::Error);
     }
-    Q_EMIT changed(row, field);
+    Q_EMIT valueChanged(row, field);
     if (fault && !PendingRequest::isNotProcessed(*fault))
         Q_EMIT outcomeUnknown();
     notifySaved();
@@ -163,7 +163,7 @@ void CellStore::acceptServerValue(const QString &key, const QVariant &serverValu
     setValue(cellValue.row, cellValue.field, serverValue);
     rememberSavedValue(cellValue);
     sendNext();
-    Q_EMIT changed(cellValue.row, cellValue.field);
+    Q_EMIT valueChanged(cellValue.row, cellValue.field);
     notifySaved();
 }
 

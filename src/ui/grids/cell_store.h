@@ -37,7 +37,7 @@ public:
     // is newer than the reply, pass the currentVersion() at the time of the request.
     int currentVersion() const { return version; }
     void load(const QVariantList &rows, int requestVersion);
-    QVariantList rowsWithPending() const;
+    QVariantList rowsWithPendingValues() const;
 
     void set(const CellValue &cellValue);
     bool isPending(const QVariant &row, const QByteArray &field) const
@@ -49,7 +49,7 @@ public:
 
 Q_SIGNALS:
     // The value of this field has changed, or has been saved.
-    void changed(const QVariant &row, const QByteArray &field);
+    void valueChanged(const QVariant &row, const QByteArray &field);
     // The reply to a save was lost, so it is unknown whether the value was saved. The sheet has to be reloaded.
     void outcomeUnknown();
 
@@ -87,7 +87,7 @@ private:
     const FetchFunction fetchCurrent;
     const RowIdentity identity;
     const bool isRecordPerRow;
-    const QPointer<QObject> login;
+    const QPointer<QObject> loginSession;
     QVariantList rows;
     QHash<QString, PendingValue> pendingValues;
     QHash<QString, SavedValue> savedValues;

@@ -91,11 +91,11 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &gri
             for (const int i : columns) {
                 const auto text = addMissingYear(model.localizedText(row, i),
                                                  localizedValue(row, model.columns[i].field).toDateTime());
-                const bool number = isNumber(model.content(row, i)) && !text.isEmpty();
+                const bool number = isNumber(model.cellValue(row, i)) && !text.isEmpty();
                 sheet += number ? "<c><v>" + text + "</v></c>" : textCell(text);
             }
             sheet += "</row>";
-            if (model.tree && !hasUnloadedLines(row))
+            if (model.isTree && !hasUnloadedLines(row))
                 add(value(row, "children").value<QVariantList>());
         }
     };

@@ -41,7 +41,7 @@ Grid::Grid(std::initializer_list<GridColumn> columns, Density density, QWidget *
         areWidthsSetByUser |= !isFittingColumns && QApplication::mouseButtons() && horizontalHeader()->underMouse();
     });
     connect(records, &RecordModel::dataChanged, this, [this] { fittedRows.clear(); });
-    connect(records, &RecordModel::rowsInserted, this, [this] { rowOrigin = Chosen; });
+    connect(records, &RecordModel::rowsInserted, this, [this] { rowOrigin = SelectedByUser; });
     connect(records, &RecordModel::edited, this, [this](int row, const QByteArray &field) {
         if (rowsAfterEditing)
             for (auto &next : *rowsAfterEditing)
@@ -95,13 +95,13 @@ void Grid::setRows(const QVariantList &rows)
         return;
     }
     if (rows.isEmpty())
-        rowOrigin = Chosen;
+        rowOrigin = SelectedByUser;
     QSet<QString> selected, open;
     const auto selectedRows = selectedItems();
     const auto before = isReplacementOf && !selectedRows.isEmpty() ? keys() : QSet<QString>();
     for (const auto &item : selectedRows)
         selected.insert(records->keyOf(item));
-    for (int row = 0; records->tree && row < records->rowCount(); ++row)
+    for (int row = 0; records->isTree && row < records->rowCount(); ++row)
         if (records->isOpen(row))
             open.insert(records->key(row));
     const auto current = currentIndex();
@@ -216,7 +216,7 @@ QSet<QString> Grid::keys() const
 
 // If there are several new rows, because a colleague has also added one, selects the row with the highest key, which
 // was added last.
-void Grid::selectAdded(const QSet<QString> &keysBefore)
+void Grid::selectAddedRow(const QSet<QString> &keysBefore)
 {
     int added = -1;
     for (int row = 0; row < records->rowCount(); ++row)
@@ -228,7 +228,7 @@ void Grid::selectAdded(const QSet<QString> &keysBefore)
 
 void Grid::expandItem(int row, bool open)
 {
-    if (!records->tree || !records->isBranch(row) || records->isOpen(row) == open)
+    if (!records->isTree || !records->isBranch(row) || records->isOpen(row) == open)
         return;
     const auto item = records->row(row);
     if (canExpand && !canExpand(item, open))
@@ -239,7 +239,7 @@ void Grid::expandItem(int row, bool open)
 
 void Grid::setChildren(const QVariant &row, const QVariantList &children)
 {
-    if (const int number = records->find(row); number >= 0)
+    if (const int number = records->findRow(row); number >= 0)
         records->setChildren(number, children);
 }
 
@@ -296,7 +296,7 @@ bool Grid::leaveFilledCell(int step)
     if (step == 0 || !selectNextInRow(step))
         return step >= 0 && !isReplacingFilledValue && selectCellToFill(step == 0);
     if (step < 0)
-        rowOrigin = Chosen; // the user has gone back to correct a value
+        rowOrigin = SelectedByUser; // the user has gone back to correct a value
     return true;
 }
 
@@ -456,7 +456,7 @@ bool Grid::toggleCell(const QModelIndex &cell)
 void Grid::mousePressEvent(QMouseEvent *event)
 {
     OCContainer::stopIgnoringEnter(this);
-    rowOrigin = Chosen;
+    rowOrigin = SelectedByUser;
     isPreselected = false;
     const auto cell = indexAt(event->pos());
     const auto *cells = static_cast<GridCellDelegate *>(itemDelegate());
@@ -470,7 +470,7 @@ void Grid::mousePressEvent(QMouseEvent *event)
             MessageLink::open(link);
             return;
         }
-        if (cells->isArrow(visualRect(cell), cell, event->pos()))
+        if (cells->isOnBranchArrow(visualRect(cell), cell, event->pos()))
             expandItem(cell.row(), !records->isOpen(cell.row()));
         else
             pressedRowKey = records->key(cell.row());
@@ -489,7 +489,7 @@ void Grid::mouseDoubleClickEvent(QMouseEvent *event)
     }
     const auto cell = indexAt(event->pos());
     if (cell.isValid() &&
-        static_cast<GridCellDelegate *>(itemDelegate())->isArrow(visualRect(cell), cell, event->pos()))
+        static_cast<GridCellDelegate *>(itemDelegate())->isOnBranchArrow(visualRect(cell), cell, event->pos()))
         expandItem(cell.row(), !records->isOpen(cell.row()));
     else if (!cell.isValid() || event->button() != Qt::LeftButton || !toggleCell(cell))
         QTableView::mouseDoubleClickEvent(event);
@@ -504,7 +504,7 @@ void Grid::keyPressEvent(QKeyEvent *event)
     const bool changesColumn = isToFill && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
     if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown) {
         OCContainer::stopIgnoringEnter(this);
-        rowOrigin = changesColumn ? rowOrigin : Chosen;
+        rowOrigin = changesColumn ? rowOrigin : SelectedByUser;
     }
     if (isArrow && hasNoModifier && std::exchange(isPreselected, false))
         return;
@@ -544,13 +544,13 @@ void Grid::keyPressEvent(QKeyEvent *event)
                 return;
         break;
     case Qt::Key_Right:
-        if (records->tree) {
+        if (records->isTree) {
             expandItem(cell.row());
             return;
         }
         break;
     case Qt::Key_Left:
-        if (records->tree) {
+        if (records->isTree) {
             if (records->isOpen(cell.row()))
                 expandItem(cell.row(), false);
             else if (const int parent = records->parentRow(cell.row()); parent >= 0)

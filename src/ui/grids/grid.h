@@ -26,7 +26,7 @@ public:
 
     void setColumns(const QList<GridColumn> &columns);
     // If true, rows with a list in their field "children" are branches, which can be opened and closed.
-    void setTree(bool tree) { records->tree = tree; }
+    void setTree(bool tree) { records->isTree = tree; }
     void setIdentity(const RowIdentity &identity) { records->identity = identity; }
     // Sets the fields that identify a row in questions to the user, such as "rmno username".
     void setNameFields(const QByteArray &fields)
@@ -82,13 +82,13 @@ public:
     // To select a row that an action has added: save keys() before the rows are loaded again, and pass them to
     // selectAddedRow() afterwards. If no row was added, it clears the selection.
     QSet<QString> keys() const;
-    void selectAdded(const QSet<QString> &keysBefore);
+    void selectAddedRow(const QSet<QString> &keysBefore);
 
     using QTableView::edit;
     // Whether the user has selected the current row. False if it became the current one automatically, for example with
     // Enter in the row above.
-    bool isRowSelectedByUser() const { return rowOrigin == Chosen; }
-    void setRowSelectedByUser(bool chosen) { rowOrigin = chosen ? Chosen : ReachedByEnter; }
+    bool isRowSelectedByUser() const { return rowOrigin == SelectedByUser; }
+    void setRowSelectedByUser(bool chosen) { rowOrigin = chosen ? SelectedByUser : ReachedByEnter; }
 
     // Optional, for lists whose empty cells the user fills one after the other. Returns whether the cell is still to be
     // filled. A frame shows the cell that receives typed text. Enter goes on to the next cell to fill in the same
@@ -172,5 +172,5 @@ private:
     QSet<int> fittedRows{}; // rows whose height already fits their content
     // Why this row is the current one: the user has selected it, has reached it with Enter in the row above, or has
     // pressed Enter in the last row.
-    enum { Chosen, ReachedByEnter, EndOfList } rowOrigin = Chosen;
+    enum { SelectedByUser, ReachedByEnter, EndOfList } rowOrigin = SelectedByUser;
 };

@@ -48,22 +48,23 @@ GridCellDelegate::GridCellDelegate(QAbstractItemView *view, const RecordModel *r
     , records(records)
 {}
 
-QRect GridCellDelegate::arrow(const QRect &cell, const QModelIndex &index) const
+QRect GridCellDelegate::branchArrowRect(const QRect &cell, const QModelIndex &index) const
 {
     const int side = Theme::size(17);
     return {cell.x() + records->level(index.row()) * side + Theme::size(4), cell.y(), side, cell.height()};
 }
 
-bool GridCellDelegate::isArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
+bool GridCellDelegate::isOnBranchArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
 {
-    return records->tree && index.column() == 0 && records->isBranch(index.row()) && arrow(cell, index).contains(point);
+    return records->isTree && index.column() == 0 && records->isBranch(index.row()) &&
+           branchArrowRect(cell, index).contains(point);
 }
 
 void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const
 {
     GridDelegate::initStyleOption(option, index);
-    if (records->tree && index.column() == 0)
-        option->rect.setLeft(arrow(option->rect, index).right());
+    if (records->isTree && index.column() == 0)
+        option->rect.setLeft(branchArrowRect(option->rect, index).right());
     if (records->columns[index.column()].editor) // the icon of an editable cell is at its end, as in an input field
         option->decorationPosition = QStyleOptionViewItem::Right;
     switch (records->columns[index.column()].kind) {
@@ -95,7 +96,7 @@ void GridCellDelegate::initStyleOption(QStyleOptionViewItem *option, const QMode
 QSize GridCellDelegate::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const
 {
     const auto text = GridDelegate::sizeHint(option, index);
-    return records->tree && index.column() == 0 ? text + QSize(arrow({}, index).right(), 0) : text;
+    return records->isTree && index.column() == 0 ? text + QSize(branchArrowRect({}, index).right(), 0) : text;
 }
 
 void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const
@@ -112,7 +113,7 @@ void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opti
     }
     const auto audited = kind == GridColumn::Select ? value(records->row(index.row()), "auditTag") : QVariant();
     const bool isNotAudited = audited.isValid() && audited.toString() != u"1";
-    const bool isBranch = records->tree && index.column() == 0 && records->isBranch(index.row());
+    const bool isBranch = records->isTree && index.column() == 0 && records->isBranch(index.row());
     if (!isNotAudited && !isBranch)
         return;
 
@@ -125,7 +126,7 @@ void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opti
         painter->drawEllipse(QRectF(option.rect.right() - 1.5 * side, option.rect.center().y() - side / 2, side, side));
     }
     if (isBranch) {
-        const QPointF middle = QRectF(arrow(option.rect, index)).center();
+        const QPointF middle = QRectF(branchArrowRect(option.rect, index)).center();
         const double half = Theme::size(4);
         painter->setPen(QPen(Theme::colour(Theme::TextMuted), Theme::size(1.5), Qt::SolidLine, Qt::RoundCap));
         painter->translate(middle);

@@ -25,7 +25,7 @@ public:
     void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override;
 
     // Whether the arrow that opens and closes a branch is at this point of the cell.
-    bool isArrow(const QRect &cell, const QModelIndex &index, QPoint point) const;
+    bool isOnBranchArrow(const QRect &cell, const QModelIndex &index, QPoint point) const;
     QString linkAt(const QRect &cell, const QModelIndex &index, QPoint point) const;
     int heightFor(const QModelIndex &index, int width) const;
 
@@ -33,7 +33,7 @@ protected:
     void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override;
 
 private:
-    QRect arrow(const QRect &cell, const QModelIndex &index) const;
+    QRect branchArrowRect(const QRect &cell, const QModelIndex &index) const;
 
     const RecordModel *records;
 };

@@ -54,7 +54,7 @@ PageBar::PageBar(Grid *grid, int pageSize, QWidget *parent)
             goToPage(*page);
         inputPage->clear();
     });
-    showButtons();
+    updateButtons();
 }
 
 void PageBar::showTotalRecords(bool show) { recordLabel->setVisible(show); }
@@ -66,13 +66,13 @@ void PageBar::goToPage(int page)
         isPageChangedByUser = true;
         fetchPage(page);
     } else
-        showButtons();
+        updateButtons();
 }
 
 void PageBar::fetchPage(int page)
 {
     // The grid still shows the previous page until the reply arrives, so the button of that page has to stay checked.
-    showButtons();
+    updateButtons();
     if (fetch)
         fetch(page, pageSize, {this, latest([this, page](const Container &answer) { showPage(page, answer); })});
 }
@@ -84,7 +84,7 @@ void PageBar::clear()
     isPageChangedByUser = false;
     recordLabel->clear();
     show({});
-    showButtons();
+    updateButtons();
 }
 
 void PageBar::showPage(int page, const Container &answer)
@@ -104,10 +104,10 @@ void PageBar::showPage(int page, const Container &answer)
         grid->scrollToTop();
     if (std::exchange(isPageChangedByUser, false) && isAncestorOf(window()->focusWidget()))
         grid->setFocus(Qt::OtherFocusReason);
-    showButtons();
+    updateButtons();
 }
 
-void PageBar::showButtons()
+void PageBar::updateButtons()
 {
     // If the grid is narrow, for example because a form is beside it, the buttons for the previous and the next page
     // are hidden.

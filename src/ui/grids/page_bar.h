@@ -33,7 +33,7 @@ public:
     std::function<void(const QVariantList &rows)> show;
 
     void setPageSize(int size) { pageSize = size; }
-    void restart() { fetchPage(1); }
+    void fetchFirstPage() { fetchPage(1); }
     void reload() { fetchPage(std::max(1, currentPage)); }
     void clear();
     // Fetches and shows a page. Does nothing if it doesn't exist.
@@ -47,7 +47,7 @@ public:
 private:
     void fetchPage(int page);
     void showPage(int page, const Container &answer);
-    void showButtons();
+    void updateButtons();
 
     Grid *grid;
     int pageSize;

@@ -63,10 +63,10 @@ void RecordModel::setRows(const QVariantList &rows)
     if (!rows.isEmpty()) // if the list becomes empty, the captions keep their alignment
         isNumberCache.clear();
     sortNodes(topNodes);
-    shown.clear();
-    shown.reserve(topNodes.size());
+    displayedNodes.clear();
+    displayedNodes.reserve(topNodes.size());
     for (const auto &node : topNodes)
-        shown.push_back(node.get());
+        displayedNodes.push_back(node.get());
     endResetModel();
 }
 
@@ -93,14 +93,14 @@ QVariantList RecordModel::rows() const
 
 int RecordModel::findKey(const QString &key) const
 {
-    const auto found =
-        std::find_if(shown.begin(), shown.end(), [&](const Node *node) { return keyOf(node->row) == key; });
-    return key.isEmpty() || found == shown.end() ? -1 : int(found - shown.begin());
+    const auto found = std::find_if(displayedNodes.begin(), displayedNodes.end(),
+                                    [&](const Node *node) { return keyOf(node->row) == key; });
+    return key.isEmpty() || found == displayedNodes.end() ? -1 : int(found - displayedNodes.begin());
 }
 
 void RecordModel::addRow(const QVariant &value, int before)
 {
-    auto *next = before < 0 ? nullptr : shown[before];
+    auto *next = before < 0 ? nullptr : displayedNodes[before];
     auto *parent = next ? next->parent : nullptr;
     auto &nodes = next ? siblings(*next) : topNodes;
     const auto place =
@@ -108,13 +108,13 @@ void RecordModel::addRow(const QVariant &value, int before)
     const int row = next ? before : rowCount();
     beginInsertRows({}, row, row);
     const auto added = nodes.insert(place, std::make_unique<Node>(Node{value, parent}));
-    shown.insert(shown.begin() + row, added->get());
+    displayedNodes.insert(displayedNodes.begin() + row, added->get());
     endInsertRows();
 }
 
 int RecordModel::countVisibleDescendants(int row) const
 {
-    const auto *node = shown[row];
+    const auto *node = displayedNodes[row];
     const auto isBelow = [node](const Node *other) {
         while (other && other != node)
             other = other->parent;
@@ -122,31 +122,31 @@ int RecordModel::countVisibleDescendants(int row) const
     };
     // The descendants of a node are directly below it, so the first row that isn't a descendant marks the end of the
     // branch.
-    const auto end =
-        node->open ? std::partition_point(shown.begin() + row + 1, shown.end(), isBelow) : shown.begin() + row + 1;
-    return int(end - shown.begin()) - row - 1;
+    const auto end = node->open ? std::partition_point(displayedNodes.begin() + row + 1, displayedNodes.end(), isBelow)
+                                : displayedNodes.begin() + row + 1;
+    return int(end - displayedNodes.begin()) - row - 1;
 }
 
 void RecordModel::removeRow(int row)
 {
-    const auto *node = shown[row];
+    const auto *node = displayedNodes[row];
     const int last = row + countVisibleDescendants(row);
     auto *parent = node->parent;
     beginRemoveRows({}, row, last);
-    shown.erase(shown.begin() + row, shown.begin() + last + 1);
+    displayedNodes.erase(displayedNodes.begin() + row, displayedNodes.begin() + last + 1);
     auto &nodes = siblings(*node);
     nodes.erase(std::find_if(nodes.begin(), nodes.end(), [node](const auto &other) { return other.get() == node; }));
     endRemoveRows();
     if (parent && parent->children.empty()) {
         parent->open = false;
-        const auto above = std::find(shown.begin(), shown.end(), parent) - shown.begin();
+        const auto above = std::find(displayedNodes.begin(), displayedNodes.end(), parent) - displayedNodes.begin();
         Q_EMIT dataChanged(index(int(above), 0), index(int(above), columnCount() - 1));
     }
 }
 
 bool RecordModel::setValue(int row, const QByteArray &field, const QVariant &value)
 {
-    if (!::setValue(shown[row]->row, field, value))
+    if (!::setValue(displayedNodes[row]->row, field, value))
         return false;
     Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
     return true;
@@ -155,15 +155,15 @@ bool RecordModel::setValue(int row, const QByteArray &field, const QVariant &val
 int RecordModel::level(int row) const
 {
     int level = 0;
-    for (const auto *node = shown[row]->parent; node; node = node->parent)
+    for (const auto *node = displayedNodes[row]->parent; node; node = node->parent)
         ++level;
     return level;
 }
 
 int RecordModel::parentRow(int row) const
 {
-    const auto *parent = shown[row]->parent;
-    while (row >= 0 && shown[row] != parent)
+    const auto *parent = displayedNodes[row]->parent;
+    while (row >= 0 && displayedNodes[row] != parent)
         --row;
     return row;
 }
@@ -193,8 +193,8 @@ void RecordModel::appendVisible(const Nodes &nodes, std::vector<Node *> &visible
 
 void RecordModel::setOpen(int row, bool open)
 {
-    auto *node = shown[row];
-    if (node->open == open || !tree || !isBranch(*node))
+    auto *node = displayedNodes[row];
+    if (node->open == open || !isTree || !isBranch(*node))
         return;
     if (open) {
         createChildNodes(*node);
@@ -202,12 +202,12 @@ void RecordModel::setOpen(int row, bool open)
         appendVisible(node->children, added);
         beginInsertRows({}, row + 1, row + int(added.size()));
         node->open = true;
-        shown.insert(shown.begin() + row + 1, added.begin(), added.end());
+        displayedNodes.insert(displayedNodes.begin() + row + 1, added.begin(), added.end());
         endInsertRows();
     } else {
         const int count = countVisibleDescendants(row);
         beginRemoveRows({}, row + 1, row + count);
-        shown.erase(shown.begin() + row + 1, shown.begin() + row + 1 + count);
+        displayedNodes.erase(displayedNodes.begin() + row + 1, displayedNodes.begin() + row + 1 + count);
         // Also closes the open branches inside this one.
         const std::function<void(Node &)> close = [&close](Node &node) {
             for (auto &child : node.children)
@@ -223,7 +223,7 @@ void RecordModel::setOpen(int row, bool open)
 
 void RecordModel::setChildren(int row, const QVariantList &children)
 {
-    auto *node = shown[row];
+    auto *node = displayedNodes[row];
     const bool wasOpen = node->open;
     if (wasOpen)
         setOpen(row, false);
@@ -247,7 +247,7 @@ void RecordModel::setCheckState(Node &node, const QByteArray &field, const QStri
 bool RecordModel::toggle(const QModelIndex &cell)
 {
     const auto &column = columns[cell.column()];
-    auto *node = shown[cell.row()];
+    auto *node = displayedNodes[cell.row()];
     const auto ticked = value(node->row, column.field);
     const auto state = ticked.toString();
     if (column.kind == GridColumn::CheckBox && ticked.typeId() == QMetaType::Bool)
@@ -270,14 +270,14 @@ bool RecordModel::toggle(const QModelIndex &cell)
     return true;
 }
 
-QVariant RecordModel::content(const QVariant &row, int column) const
+QVariant RecordModel::cellValue(const QVariant &row, int column) const
 {
     return columns[column].text ? columns[column].text(row) : localizedValue(row, columns[column].field);
 }
 
 QString RecordModel::text(const QVariant &row, int column) const
 {
-    const auto shown = content(row, column);
+    const auto shown = cellValue(row, column);
     if (shown.typeId() == QMetaType::QDateTime) {
         const auto &format = columns[column].format;
         return DateUtils::format(shown.toDateTime(), format.isEmpty() ? DateUtils::dateformat : format);
@@ -295,7 +295,7 @@ QString RecordModel::localizedText(const QVariant &row, int column) const
     if (bar < 0 || columns[column].text || shown != value(row, field.first(bar + 7)).toString())
         return shown;
     return LangFacadeService::translate(shown, {this, [this, column] {
-                                                    if (!this->shown.empty())
+                                                    if (!this->displayedNodes.empty())
                                                         Q_EMIT const_cast<RecordModel *>(this)->dataChanged(
                                                             index(0, column), index(rowCount() - 1, column));
                                                 }});
@@ -321,13 +321,13 @@ bool RecordModel::isNumberColumn(int column) const
     if (cached != isNumberCache.constEnd())
         return *cached;
     bool number = false;
-    for (size_t row = 0; row < std::min<size_t>(shown.size(), 20); ++row) {
-        const auto value = content(shown[row]->row, column);
+    for (size_t row = 0; row < std::min<size_t>(displayedNodes.size(), 20); ++row) {
+        const auto value = cellValue(displayedNodes[row]->row, column);
         number = ::isNumber(value) || value.toString().startsWith(u'￥');
         if (value.isValid() && !value.isNull())
             break;
     }
-    if (!shown.empty())
+    if (!displayedNodes.empty())
         isNumberCache[column] = number;
     return number;
 }
@@ -337,7 +337,7 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
     if (!index.isValid())
         return {};
     const auto &column = columns[index.column()];
-    const auto &row = shown[index.row()]->row;
+    const auto &row = displayedNodes[index.row()]->row;
     const bool box = column.kind == GridColumn::CheckBox || column.kind == GridColumn::TriStateBox;
     switch (role) {
     case Qt::DisplayRole:
@@ -355,7 +355,8 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
     case Qt::DecorationRole:
         if (column.icon)
             return column.icon(row);
-        return tree && index.column() == 0 && treeIcon ? treeIcon(row, shown[index.row()]->open) : QVariant();
+        return isTree && index.column() == 0 && treeIcon ? treeIcon(row, displayedNodes[index.row()]->open)
+                                                         : QVariant();
     case Qt::TextAlignmentRole:
         return int((isNumberColumn(index.column()) ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
     case Qt::BackgroundRole:
@@ -400,7 +401,8 @@ bool RecordModel::showsDatesAsText(const Nodes &nodes, int column) const
         return false;
     for (const auto &node : nodes)
         if (const auto fieldValue = value(node->row, columns[column].field); !valueToText(fieldValue).isEmpty())
-            return DateUtils::toDate(fieldValue).isValid() && content(node->row, column).typeId() == QMetaType::QString;
+            return DateUtils::toDate(fieldValue).isValid() &&
+                   cellValue(node->row, column).typeId() == QMetaType::QString;
     return false;
 }
 
@@ -423,12 +425,12 @@ void RecordModel::sortNodes(Nodes &nodes) const
     const auto dateOrText = [this, column](const QVariant &row) -> QVariant {
         const auto fieldValue = value(row, columns[column].field);
         const auto date = DateUtils::toDate(fieldValue);
-        return date.isValid() || valueToText(fieldValue).isEmpty() ? date : content(row, column);
+        return date.isValid() || valueToText(fieldValue).isEmpty() ? date : cellValue(row, column);
     };
     std::vector<Key> keys;
     keys.reserve(nodes.size());
     for (auto &node : nodes) {
-        const auto value = byField ? dateOrText(node->row) : content(node->row, column);
+        const auto value = byField ? dateOrText(node->row) : cellValue(node->row, column);
         Key key{0, {}, std::move(node)};
         if (value.typeId() == QMetaType::QDateTime)
             key.number = value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : -1e18;
@@ -456,14 +458,14 @@ void RecordModel::sort(int column, Qt::SortOrder order)
     const auto before = persistentIndexList();
     std::vector<const Node *> nodes;
     for (const auto &index : before)
-        nodes.push_back(shown[index.row()]);
+        nodes.push_back(displayedNodes[index.row()]);
     sortNodes(topNodes);
-    shown.clear();
-    appendVisible(topNodes, shown);
+    displayedNodes.clear();
+    appendVisible(topNodes, displayedNodes);
     if (!before.isEmpty()) {
         QHash<const Node *, int> places;
-        for (size_t row = 0; row < shown.size(); ++row)
-            places.insert(shown[row], int(row));
+        for (size_t row = 0; row < displayedNodes.size(); ++row)
+            places.insert(displayedNodes[row], int(row));
         QModelIndexList after;
         for (qsizetype i = 0; i < before.size(); ++i)
             after.append(index(places.value(nodes[i]), before[i].column()));

@@ -68,7 +68,7 @@ public:
     using QAbstractTableModel::QAbstractTableModel;
 
     QList<GridColumn> columns;
-    bool tree = false;
+    bool isTree = false;
     RowIdentity identity;
     QByteArrayList nameFields; // the fields that identify a row in questions to the user
     RowColour rowColour;
@@ -79,10 +79,10 @@ public:
     // Returns the rows, including the changes that the user has made in the grid.
     QVariantList rows() const;
 
-    const QVariant &row(int row) const { return shown[row]->row; }
-    QString key(int row) const { return keyOf(shown[row]->row); }
+    const QVariant &row(int row) const { return displayedNodes[row]->row; }
+    QString key(int row) const { return keyOf(displayedNodes[row]->row); }
     QString keyOf(const QVariant &row) const { return identity(row); }
-    int find(const QVariant &row) const { return findKey(keyOf(row)); }
+    int findRow(const QVariant &row) const { return findKey(keyOf(row)); }
     int findKey(const QString &key) const;
     // Inserts a row above the row number `before`, as a child of the same parent. By default, appends it to the list.
     void addRow(const QVariant &value, int before = -1);
@@ -91,20 +91,23 @@ public:
 
     int level(int row) const;
     int parentRow(int row) const; // -1 if the row has no parent
-    bool isBranch(int row) const { return isBranch(*shown[row]); }
-    bool isOpen(int row) const { return shown[row]->open; }
+    bool isBranch(int row) const { return isBranch(*displayedNodes[row]); }
+    bool isOpen(int row) const { return displayedNodes[row]->open; }
     void setOpen(int row, bool open);
     void setChildren(int row, const QVariantList &children);
     // Toggles the checkbox of a cell. Returns false if the cell has none.
     bool toggle(const QModelIndex &cell);
 
-    QVariant content(const QVariant &row, int column) const;
+    QVariant cellValue(const QVariant &row, int column) const;
     QString text(const QVariant &row, int column) const;
     QString localizedText(const QVariant &row, int column) const; // uses the hotel's own translation if there is one
     QString nameOf(const QVariant &row) const;
     bool isNumberColumn(int column) const;
 
-    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(shown.size()); }
+    int rowCount(const QModelIndex &parent = {}) const override
+    {
+        return parent.isValid() ? 0 : int(displayedNodes.size());
+    }
     int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : columns.size(); }
     QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
     bool setData(const QModelIndex &index, const QVariant &value, int role = Qt::EditRole) override;
@@ -140,7 +143,7 @@ private:
     void setCheckState(Node &node, const QByteArray &field, const QString &mark);
 
     Nodes topNodes;
-    std::vector<Node *> shown;
+    std::vector<Node *> displayedNodes;
     mutable QHash<int, bool> isNumberCache; // by column
     int sortColumn = -1;
     Qt::SortOrder sortOrder = Qt::AscendingOrder;

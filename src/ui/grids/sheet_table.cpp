@@ -212,7 +212,7 @@ void SheetTable::showRejectedToast(const QString &text)
     showToast(LanguageUtil::getMessage(Language::text("sheet_refused"), text), ToastKind::Error);
 }
 
-void SheetTable::copyDown()
+void SheetTable::copyFirstRowDown()
 {
     const auto selection = selectionModel()->selection();
     if (selection.isEmpty())

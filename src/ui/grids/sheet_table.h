@@ -31,7 +31,7 @@ public:
     void selectRows(int from, int to);
     // Copies the values of the first selected row to the other selected rows. If only one row is selected, copies the
     // values from the row above.
-    void copyDown();
+    void copyFirstRowDown();
     // Whether a cell editor contains a value that isn't in the model yet.
     bool isTyping() const;
 

@@ -63,7 +63,7 @@ bool DoubleClickFilter::acceptsDoubleClick(const QWidget *widget)
     return !button || button->isCheckable() || button->property(repeatedClicksProperty).toBool();
 }
 
-bool DoubleClickFilter::accepts(const QMouseEvent &press)
+bool DoubleClickFilter::acceptsPress(const QMouseEvent &press)
 {
     static struct
     {

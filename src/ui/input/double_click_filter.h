@@ -14,7 +14,7 @@ namespace DoubleClickFilter {
 
 // Returns false if the press has to be ignored. Must be called exactly once for each mouse press, because it compares
 // the press with the previous ones.
-bool accepts(const QMouseEvent &press);
+bool acceptsPress(const QMouseEvent &press);
 void recordWidgetShown(const QObject *object);
 // Call this when a button of a list applies to another row than before, for example because the previous row was
 // deleted. Clicks that follow immediately are ignored, because the user hasn't noticed the new row yet.

@@ -9,7 +9,7 @@
 FocusGuard::FocusGuard()
 {
     QObject::connect(qApp, &QApplication::focusChanged, qApp, [this](QWidget *, QWidget *focused) {
-        if (UserAction::current().isLast())
+        if (UserAction::current().isLatest())
             focusAfterUserAction = focused;
     });
 }
@@ -26,8 +26,8 @@ bool FocusGuard::restoreFocus(QWidget *field) const
     if (field != focusAfterUserAction || !next || next == field || next->window() != field->window() ||
         !field->isVisible() || !field->isEnabled() || !Popup::isReachable(field))
         return false;
-    const bool isFocusChangeAllowed = UserAction::current().isLast();
-    if (isFocusChangeAllowed && !Popup::covers(next))
+    const bool isFocusChangeAllowed = UserAction::current().isLatest();
+    if (isFocusChangeAllowed && !Popup::isCoveredByModalPopup(next))
         return false;
     if (isFocusChangeAllowed)
         Popup::setFocusAfterClose(next);

@@ -14,7 +14,7 @@ static constexpr auto immediateClickProperty = "clickedAtOnce";
 
 static bool isReplayingClick = false;
 
-bool isClicking() { return isReplayingClick || QApplication::mouseButtons() != Qt::NoButton; }
+bool isHandlingClick() { return isReplayingClick || QApplication::mouseButtons() != Qt::NoButton; }
 
 void exemptFromClickQueue(QWidget *panel) { panel->setProperty(immediateClickProperty, true); }
 
@@ -115,7 +115,7 @@ QString QueuedClick::buttonText() const
 
 bool QueuedClick::isTargetUnchanged() const
 {
-    if (!widget || !widget->isVisible() || !widget->isEnabled() || Popup::covers(widget))
+    if (!widget || !widget->isVisible() || !widget->isEnabled() || Popup::isCoveredByModalPopup(widget))
         return false;
     // A view with rows compares them itself after a double click, so the row may have changed.
     return (isDoubleClick && qobject_cast<QAbstractItemView *>(widget->parentWidget())) ||

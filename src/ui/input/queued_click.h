@@ -22,7 +22,7 @@ public:
 void exemptFromClickQueue(QWidget *panel);
 
 // Whether a mouse button is pressed, or a queued click is being replayed.
-bool isClicking();
+bool isHandlingClick();
 
 // A mouse click that waits until the program isn't busy any more. It is replayed only if the same widget and item are
 // still at its position.

@@ -43,7 +43,7 @@ bool ScanDetector::isRegistered(const QWidget *field) const
 bool ScanDetector::enterCode(const QString &code) const
 {
     for (const auto &[field, selector] : fields)
-        if (field && field->isVisible() && field->isEnabled() && !Popup::covers(field)) {
+        if (field && field->isVisible() && field->isEnabled() && !Popup::isCoveredByModalPopup(field)) {
             field->setText(code);
             field->setFocus(Qt::OtherFocusReason);
             return true;

@@ -30,7 +30,7 @@ static void addShortcut(QWidget *where, const QKeySequence &keys, std::function<
         commitCellEditor();
         runCatchingErrors(handler);
     });
-    const auto update = [key, where] { key->setEnabled(!Popup::covers(where)); };
+    const auto update = [key, where] { key->setEnabled(!Popup::isCoveredByModalPopup(where)); };
     Popup::onPanelsChanged(key, update);
     update();
 }

@@ -135,7 +135,7 @@ protected:
             [[fallthrough]];
         case QEvent::KeyRelease:
         case QEvent::Wheel:
-            UserAction::resume();
+            UserAction::continueOnRelease();
             return false;
         case QEvent::Shortcut:
             keyFilter.recordTyping();
@@ -327,7 +327,7 @@ private:
         };
         lastClick = std::make_shared<QueuedClick>(
             press, std::exchange(hasTypedSinceClick, false) ? nullptr : lastClick.get(), willClose);
-        if (!DoubleClickFilter::accepts(press))
+        if (!DoubleClickFilter::acceptsPress(press))
             return true;
         if (lastClick->isExemptFromQueue())
             return false;
@@ -394,14 +394,15 @@ private:
     {
         return std::ranges::any_of(pauses, [kind](const Pause &pause) {
             return !pause.token.expired() && (!kind || pause.*kind) &&
-                   (pause.isForAllInput || (pause.form && !Popup::covers(pause.form)));
+                   (pause.isForAllInput || (pause.form && !Popup::isCoveredByModalPopup(pause.form)));
         });
     }
 
     // Discards queued keys if a question has appeared above their form, because they weren't meant as an answer.
     void discardCoveredKeys()
     {
-        const bool isUnread = focusAtStart ? Popup::covers(focusAtStart) : !queue.empty() && Popup::unreadDuration();
+        const bool isUnread =
+            focusAtStart ? Popup::isCoveredByModalPopup(focusAtStart) : !queue.empty() && Popup::unreadDuration();
         if (isUnread && !std::ranges::all_of(queue, [](const QueuedInput &input) { return bool(input.onDiscarded); }))
             ignoreKeysUntilPause(Language::text("keys_unread"), TypeAhead::shortTypingPause);
         else if (isUnread)
@@ -434,7 +435,7 @@ private:
             // If a click or shortcut has opened a form, the following keys in the queue are meant for that form.
             auto *focused = QApplication::focusWidget();
             if ((input.click || input.modifiers & (Qt::ALT | Qt::CTRL)) && focusAtStart &&
-                Popup::covers(focusAtStart) && !qobject_cast<QAbstractButton *>(focused))
+                Popup::isCoveredByModalPopup(focusAtStart) && !qobject_cast<QAbstractButton *>(focused))
                 focusAtStart = focused;
             if (!input.click && isInputPaused())
                 discardRepeatedShortcuts();

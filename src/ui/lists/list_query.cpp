@@ -79,9 +79,9 @@ ListCallback mapToFieldNames(const ListCallback &answer)
 
 void fetchList(const QString &list, const ListQuery &query, const ListCallback &answer, const Callback<Fault> &failed)
 {
-    if (query.size > 0)
-        FCommonFacadeService::findBizObjBySyslistMetaCode({}, list, QString::number(query.page),
-                                                          QString::number(query.size), query.condition, answer, failed);
+    if (query.pageSize > 0)
+        FCommonFacadeService::findBizObjBySyslistMetaCode(
+            {}, list, QString::number(query.page), QString::number(query.pageSize), query.condition, answer, failed);
     else
         FCommonFacadeService::listBySyslistMeta({}, list, query.condition, answer, failed);
 }

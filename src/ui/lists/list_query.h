@@ -34,8 +34,8 @@ struct ListQuery
 {
     QString condition{};
     QVariantMap fields{};
-    int page = 0, size = 0; // a size of 0 means all rows
-    QByteArray sortedBy{};  // the field to sort by
+    int page = 0, pageSize = 0; // a size of 0 means all rows
+    QByteArray sortedBy{};      // the field to sort by
     bool descending = false;
 
     template <IsRecord T>

@@ -83,10 +83,10 @@ ListView::ListView(const Table &table, QWidget *parent)
     if (table.allowsMultiSelection)
         grid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     grid->onExport = [this] { exportAll(); };
-    pages->show = [this](const QVariantList &rows) { fill(rows); };
+    pages->show = [this](const QVariantList &rows) { showRows(rows); };
     pages->fetch = [this](int page, int size, const Callback<Container> &show) {
         requestedQuery.page = page;
-        requestedQuery.size = size;
+        requestedQuery.pageSize = size;
         const auto inputPause = std::make_shared<std::shared_ptr<void>>();
         if (const auto previousPause = inputPauseForReply.lock())
             inputPause->swap(*previousPause);
@@ -219,7 +219,7 @@ void ListView::search()
 void ListView::search(const ListQuery &query)
 {
     setQuery(query);
-    pages->restart();
+    pages->fetchFirstPage();
 }
 
 void ListView::setQuery(const ListQuery &query)
@@ -234,7 +234,7 @@ void ListView::reload()
     if (isRowsLoaded && requestedQuery == loadedQuery)
         pages->reload();
     else if (!(requestedQuery == ListQuery()))
-        pages->restart(); // the first page hasn't arrived yet, or its request has failed
+        pages->fetchFirstPage(); // the first page hasn't arrived yet, or its request has failed
     else if (!isDetailList)
         table.startsWithAllRows ? search(ListQuery()) : search();
 }
@@ -247,7 +247,7 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
     if (!openFlag())
         return;
     // The user may press Enter twice by accident. The second press must not repeat the action on the next row.
-    if (auto *actionWidget = focusedActionWidget(); actionWidget && !Popup::covers(this))
+    if (auto *actionWidget = focusedActionWidget(); actionWidget && !Popup::isCoveredByModalPopup(this))
         containerOf(actionWidget)->focusIgnoringEnter(actionWidget, false);
     isChangedByFocusedButton = true;
     reload();
@@ -318,9 +318,9 @@ void ListView::showDetailsOf(ListView *list, const QString &condition, const QBy
     });
 }
 
-void ListView::fill(const QVariantList &rows)
+void ListView::showRows(const QVariantList &rows)
 {
-    loaded = rows;
+    loadedRows = rows;
     isRowsLoaded = true;
     loadedQuery = requestedQuery;
     setSortable(table.sortedByServer || pages->getTotalPage() <= 1);
@@ -332,7 +332,7 @@ void ListView::fill(const QVariantList &rows)
     // On the second page and later, a row that wasn't there before isn't necessarily the added one. It may have moved
     // there from the previous page.
     if (std::exchange(isRowAdded, false) && !isFirst)
-        pages->getCurrentPage() > 1 ? grid->clearSelection() : grid->selectAdded(before);
+        pages->getCurrentPage() > 1 ? grid->clearSelection() : grid->selectAddedRow(before);
     else if (isFirst)
         selectFirst();
     // Moves the focus to the list, unless the user has already changed the search fields for the next search.
@@ -373,7 +373,7 @@ QVariantList ListView::visibleRows(const QVariantList &rows, bool arranges) cons
 
 void ListView::updateRows()
 {
-    grid->setRows(visibleRows(loaded));
+    grid->setRows(visibleRows(loadedRows));
     const auto current = grid->currentIndex();
     const bool isSelectedRowGone = std::exchange(isChangedByAction, false) && current.isValid() &&
                                    !grid->selectedItem().isValid() && !table.startsUnselected;
@@ -384,12 +384,12 @@ void ListView::updateRows()
     }
     if (actionWidget && isSelectedRowGone) {
         focusIgnoringEnter(grid, false);
-    } else if (actionWidget && !Popup::covers(this)) {
+    } else if (actionWidget && !Popup::isCoveredByModalPopup(this)) {
         stopIgnoringEnter(actionWidget);
         containerOf(actionWidget)->focusIgnoringEnter(actionWidget);
     }
     showSummaries();
-    Q_EMIT filled();
+    Q_EMIT rowsChanged();
 }
 
 // Returns the number of records. In a tree, these are the children; the rows above them are only headings.
@@ -441,7 +441,7 @@ void ListView::exportAll()
                    TheAlert::OK, nullptr, {}, options);
     auto all = loadedQuery;
     all.page = 1;
-    all.size = limit;
+    all.pageSize = limit;
     if (!table.exportOrder.isEmpty()) {
         all.descending = all.descending && all.sortedBy == table.exportOrder;
         all.sortedBy = table.exportOrder;
@@ -455,7 +455,7 @@ void ListView::exportPagesFrom(const ListQuery &page, const QVariantList &earlie
 {
     const auto handlePage = [=, this](const Container &answer) {
         const auto rows = earlierRows + answer.results;
-        if (!answer.results.isEmpty() && rows.size() < std::min(page.size, answer.totalRows)) {
+        if (!answer.results.isEmpty() && rows.size() < std::min(page.pageSize, answer.totalRows)) {
             auto next = page;
             ++next.page;
             return exportPagesFrom(next, rows);

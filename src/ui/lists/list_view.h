@@ -124,14 +124,14 @@ public:
     // The query that returned the shown rows.
     const ListQuery &query() const { return loadedQuery; }
     // The rows as the server sent them.
-    const QVariantList &rows() const { return loaded; }
+    const QVariantList &rows() const { return loadedRows; }
     bool isLoaded() const { return isRowsLoaded; }
 
     void opened() override;
 
 Q_SIGNALS:
     // The shown rows have changed, because new ones were loaded or a filter has changed.
-    void filled();
+    void rowsChanged();
 
 protected:
     bool event(QEvent *event) override;
@@ -142,7 +142,7 @@ private:
     ListQuery typedQuery() const;
     // Sets the query for the next request.
     void setQuery(const ListQuery &query);
-    void fill(const QVariantList &rows);
+    void showRows(const QVariantList &rows);
     void selectFirst();
     QWidget *focusedActionWidget() const;
     void exportPagesFrom(const ListQuery &page, const QVariantList &earlierRows);
@@ -155,7 +155,7 @@ private:
     ElidedLabel *statusLabel;
     QBoxLayout *body, *footer;
     ListQuery requestedQuery, loadedQuery; // the query of the last request, and that of the last reply
-    QVariantList loaded;
+    QVariantList loadedRows;
     bool isRowsLoaded = false;
     bool needsReload = false;       // reloaded when it is shown again
     bool isChangedByAction = false; // the selected row may have been removed

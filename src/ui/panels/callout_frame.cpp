@@ -9,14 +9,15 @@
 QMargins CalloutFrame::margins() const
 {
     const double frame = Theme::size(Theme::CalloutFrame);
-    const auto arrowMargins = calloutArrow(anchor ? side : "none", {}, {}, Theme::scale()).margins;
+    const auto arrowMargins = calloutArrow(anchor ? arrowSide : "none", {}, {}, Theme::scale()).margins;
     return (arrowMargins + QMarginsF(frame, frame, frame, frame)).toMargins();
 }
 
 void CalloutFrame::paint(QWidget *panel) const
 {
     const QPointF middle = anchor ? panel->mapFromGlobal(anchor->mapToGlobal(anchor->rect().center())) : QPoint();
-    const auto [triangle, arrowMargins] = calloutArrow(anchor ? side : "none", panel->size(), middle, Theme::scale());
+    const auto [triangle, arrowMargins] =
+        calloutArrow(anchor ? arrowSide : "none", panel->size(), middle, Theme::scale());
     const double frame = Theme::size(Theme::CalloutFrame);
     const QRectF frameRect = QRectF(panel->rect()).marginsRemoved(arrowMargins + QMarginsF(frame, frame, frame, frame));
     QPainterPath outline;

@@ -10,7 +10,7 @@ struct CalloutFrame
 {
     // The side of the popup on which the arrow is: "left", "right" or "top"; "none" for no arrow. Any other text means
     // the bottom.
-    QString side = "none";
+    QString arrowSide = "none";
     // The widget at which the arrow points. If null, no arrow is drawn.
     QPointer<QWidget> anchor = nullptr;
 

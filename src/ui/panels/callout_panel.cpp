@@ -87,13 +87,13 @@ void CalloutPanel::closeRequested() { close(isCloseButtonPressed); }
 void CalloutPanel::updatePosition()
 {
     frame.anchor = anchor();
-    frame.side = arrowStyle;
+    frame.arrowSide = arrowStyle;
     if (frame.anchor && parentWidget()) {
         const QRect target(frame.anchor->mapTo(parentWidget(), QPoint()), frame.anchor->size());
         const bool hasArrow = !arrowStyle.isEmpty() && arrowStyle != "none";
         const auto [corner, side] =
             calloutPlace(target, size(), hasArrow ? arrowStyle : QStringLiteral("bottom"), parentWidget()->size());
-        frame.side = hasArrow ? side : arrowStyle;
+        frame.arrowSide = hasArrow ? side : arrowStyle;
         move(corner + offset);
     } else {
         Popup::updatePosition();

@@ -107,6 +107,6 @@ private:
 struct CalloutPlace
 {
     QPoint corner;
-    QString side;
+    QString arrowSide;
 };
 CalloutPlace calloutPlace(const QRect &anchor, QSize panel, const QString &side, QSize window);

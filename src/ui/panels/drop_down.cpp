@@ -131,7 +131,7 @@ void DropDown::choosePosition()
         QList<QRect> others;
         for (const auto *other : window->findChildren<QWidget *>())
             if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
-                !other->isAncestorOf(field) && !isAncestorOf(other) && !covers(other))
+                !other->isAncestorOf(field) && !isAncestorOf(other) && !isCoveredByModalPopup(other))
                 others.append(rectInWindow(other));
         if (fitsWithoutCovering(geometry(), others))
             return;

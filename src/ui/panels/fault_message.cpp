@@ -29,13 +29,13 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
     const auto lost = pendingRequests.value(0);
     if (PendingRequest::isDuplicate(fault)) {
         QList<std::pair<QString, Callback<>>> actions{{postAmountText(lost.amount), discardAndRetry}};
-        if (fault.resendEarlierAndRetry)
-            actions << std::pair(postAmountText("2 × " + lost.amount), fault.resendEarlierAndRetry);
+        if (fault.resendEarlierRequestAndRetry)
+            actions << std::pair(postAmountText("2 × " + lost.amount), fault.resendEarlierRequestAndRetry);
         return actions;
     }
-    if (!fault.resendEarlierAndRetry)
+    if (!fault.resendEarlierRequestAndRetry)
         return {{"underway_drop", discardAndRetry}};
-    return lostRequestActions(lost, fault.resendEarlierAndRetry, discardAndRetry);
+    return lostRequestActions(lost, fault.resendEarlierRequestAndRetry, discardAndRetry);
 }
 
 QList<std::pair<QString, Callback<>>> MivoUtil::lostRequestActions(const PendingRequest &lost, const Callback<> &send,
@@ -50,7 +50,7 @@ TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const 
 {
     // If the session has ended, the lock window already tells the user. A message box would take the keys that they are
     // typing there.
-    if (fault.isReported || (fault.kind == Fault::NoSession && !PendingRequest::isPendingFault(fault))) {
+    if (fault.isUserInformed || (fault.kind == Fault::NoSession && !PendingRequest::isPendingFault(fault))) {
         closeHandler(TheAlert::OK);
         return nullptr;
     }
@@ -87,7 +87,7 @@ Callback<Fault> showFault(const QObject *owner)
 
 void showFault(Fault fault, const Callback<> &reload)
 {
-    if (fault.isReported)
+    if (fault.isUserInformed)
         return reload();
     const bool isInDoubt = PendingRequest::isOutcomeUnknown(fault);
     if (isInDoubt || fault.kind == Fault::Business)

@@ -76,7 +76,7 @@ QList<QPointer<OCContainer>> childContainers(const OCContainer *whole)
 
 } // namespace
 
-QObject *OCContainer::openContext()
+QObject *OCContainer::contextWhileOpen()
 {
     if (!deletedOnClose)
         deletedOnClose = std::make_unique<QObject>();
@@ -102,7 +102,7 @@ void OCContainer::setOpen(bool opening)
     if (open == opening)
         return;
     open = opening;
-    actionBeforeOpen = UserAction::last();
+    actionBeforeOpen = UserAction::latest();
     KeyTarget::get();
     // Inner containers are closed before the outer one, so that its closed() is called last.
     if (!opening)
@@ -161,7 +161,7 @@ OCContainer *OCContainer::containerOf(const QWidget *widget)
 bool OCContainer::isJustOpened(const QWidget *widget)
 {
     const auto *part = widget->isWindow() ? qobject_cast<const OCContainer *>(widget) : containerOf(widget);
-    return part && part->actionBeforeOpen.isLast();
+    return part && part->actionBeforeOpen.isLatest();
 }
 
 void OCContainer::moveFocusToContainer()

@@ -29,7 +29,7 @@ public:
     // Returns an object that is deleted when the container closes. Pass it as the owner of event handlers, timers and
     // callbacks that are needed only while the container is open.
     //     FMasterFacadeService::findRooms({}, {contextWhileOpen(), [this](const Rooms &rooms) { show(rooms); }});
-    QObject *openContext();
+    QObject *contextWhileOpen();
 
     // The button that Enter presses in the last field. In the other fields, Enter moves to the next one, as Tab does.
     // If several containers inside each other have a default button, only that of the innermost open one is

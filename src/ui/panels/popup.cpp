@@ -30,7 +30,7 @@ public:
             qApp->installEventFilter(this);
         auto *top = panels.isEmpty() || !panels.last()->staysOnTop ? nullptr : panels.last();
         panels.insert(panels.size() - (top ? 1 : 0), panel);
-        Q_EMIT changed();
+        Q_EMIT panelsChanged();
         return top;
     }
     void remove(Popup *panel)
@@ -39,7 +39,7 @@ public:
             return;
         if (panels.isEmpty())
             qApp->removeEventFilter(this);
-        Q_EMIT changed();
+        Q_EMIT panelsChanged();
     }
 
     void closePanelsOf(const QWidget *screen)
@@ -61,7 +61,7 @@ public:
     Popup *blockingPanel(const QWidget *widget) const
     {
         for (auto panel = panels.crbegin(); panel != panels.crend(); ++panel) {
-            if ((*panel)->contains(widget) || widget == (*panel)->backdrop)
+            if ((*panel)->contains(widget) || widget == (*panel)->dimmedBackground)
                 return nullptr;
             if ((*panel)->mode == Popup::Modal && (*panel)->window() == widget->window())
                 return *panel;
@@ -70,12 +70,12 @@ public:
     }
 
     // The selected text in the fields that get the focus back when a popup closes.
-    QHash<const Popup *, Selection> selections;
+    QHash<const Popup *, TextSelection> selections;
     // Unlike QApplication::focusWidget(), this is updated only when a focus change has ended.
     QPointer<QWidget> focusedWidget;
 
 Q_SIGNALS:
-    void changed();
+    void panelsChanged();
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override
@@ -118,7 +118,7 @@ private:
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *focused) {
             focusedWidget = focused;
             if (auto *panel = focused ? blockingPanel(focused) : nullptr) {
-                if (UserAction::current().isLast())
+                if (UserAction::current().isLatest())
                     Popup::setFocusAfterClose(focused);
                 auto *inside = panel->focusWidget();
                 // If the focus reason is PopupFocusReason, the field below doesn't lose its selection.
@@ -163,22 +163,22 @@ Popup::Popup(QWidget *owner)
 Popup::~Popup()
 {
     PopupStack::get().remove(this);
-    delete backdrop;
+    delete dimmedBackground;
 }
 
-bool Popup::covers(const QWidget *widget) { return PopupStack::get().blockingPanel(widget); }
+bool Popup::isCoveredByModalPopup(const QWidget *widget) { return PopupStack::get().blockingPanel(widget); }
 
 bool Popup::isReachable(const QWidget *widget)
 {
     const auto *panel = panelOf(widget);
-    return !covers(widget) && (!panel || panel->shown);
+    return !isCoveredByModalPopup(widget) && (!panel || panel->isShown);
 }
 
 void Popup::setFocusAfterClose(QWidget *below)
 {
     auto &stack = PopupStack::get();
     if (auto *panel = stack.blockingPanel(below); panel && std::exchange(panel->previousFocus, below) != below)
-        stack.selections[panel] = Selection::all(below);
+        stack.selections[panel] = TextSelection::ofWholeText(below);
 }
 
 Popup *Popup::panelOf(const QWidget *widget)
@@ -191,7 +191,7 @@ Popup *Popup::panelOf(const QWidget *widget)
 std::optional<std::chrono::milliseconds> Popup::unreadDuration()
 {
     const auto *panel = panelOf(QApplication::focusWidget());
-    if (!panel || !panel->shown || !panel->unreadTimer.isValid())
+    if (!panel || !panel->isShown || !panel->unreadTimer.isValid())
         return std::nullopt;
     return std::chrono::milliseconds(panel->unreadTimer.elapsed());
 }
@@ -217,13 +217,13 @@ void Popup::postponeFocusedQuestion()
 void Popup::raiseFieldMessage(QWidget *message, const QWidget *field)
 {
     message->raise();
-    if (const auto *panel = PopupStack::get().blockingPanel(field); panel && panel->backdrop)
-        message->stackUnder(panel->backdrop);
+    if (const auto *panel = PopupStack::get().blockingPanel(field); panel && panel->dimmedBackground)
+        message->stackUnder(panel->dimmedBackground);
 }
 
 void Popup::onPanelsChanged(QObject *owner, std::function<void()> function)
 {
-    connect(&PopupStack::get(), &PopupStack::changed, owner, std::move(function));
+    connect(&PopupStack::get(), &PopupStack::panelsChanged, owner, std::move(function));
 }
 
 void Popup::closePanelsOf(const QWidget *screen) { PopupStack::get().closePanelsOf(screen); }
@@ -244,7 +244,7 @@ QWidget *Popup::applicationWindow()
 
 void Popup::popUp(QWidget *widget, Mode newMode)
 {
-    if (shown)
+    if (isShown)
         return;
     auto &stack = PopupStack::get();
     auto *window = widget ? widget->window() : applicationWindow();
@@ -262,23 +262,24 @@ void Popup::popUp(QWidget *widget, Mode newMode)
     // its text isn't selected yet. So the whole text has to be selected when the popup closes.
     const bool isFocusChanging = mode != KeepsFocusOutside && previousFocus &&
                                  previousFocus == QApplication::focusWidget() && previousFocus != stack.focusedWidget;
-    stack.selections[this] = isFocusChanging ? Selection::all(previousFocus) : Selection::of(previousFocus);
-    shown = true;
+    stack.selections[this] =
+        isFocusChanging ? TextSelection::ofWholeText(previousFocus) : TextSelection::of(previousFocus);
+    isShown = true;
     if (mode != KeepsFocusOutside && !UserAction::isHandlingInput())
         unreadTimer.start();
     else
         unreadTimer.invalidate();
     const auto *top = stack.add(this);
     if (mode == Modal && window) {
-        backdrop = new Backdrop(window);
-        backdrop->show();
-        backdrop->setFocus(Qt::PopupFocusReason); // so that the field below keeps its selection
+        dimmedBackground = new Backdrop(window);
+        dimmedBackground->show();
+        dimmedBackground->setFocus(Qt::PopupFocusReason); // so that the field below keeps its selection
     }
     raise();
-    if (top && top->backdrop) {
-        stackUnder(top->backdrop);
-        if (backdrop)
-            backdrop->stackUnder(this);
+    if (top && top->dimmedBackground) {
+        stackUnder(top->dimmedBackground);
+        if (dimmedBackground)
+            dimmedBackground->stackUnder(this);
     }
     show();
     fitToContent();
@@ -288,15 +289,15 @@ void Popup::popUp(QWidget *widget, Mode newMode)
 
 void Popup::closePopup()
 {
-    if (!shown)
+    if (!isShown)
         return;
-    shown = false;
+    isShown = false;
     // No widget has the focus if the focused one was disabled, for example together with its form. For a modal popup,
     // that counts as if the focus were inside.
     const auto *focused = window()->focusWidget();
     const bool hadFocus = !isWindow() && (focused ? contains(focused) : mode == Modal);
     PopupStack::get().remove(this);
-    delete backdrop;
+    delete dimmedBackground;
     const auto selection = PopupStack::get().selections.take(this);
     if (hadFocus && previousFocus && previousFocus->isVisible() && previousFocus->isEnabled()) {
         previousFocus->setFocus(Qt::PopupFocusReason);
@@ -311,7 +312,7 @@ void Popup::closePopup()
         QMetaObject::invokeMethod(
             this,
             [this] {
-                if (!shown)
+                if (!isShown)
                     deleteLater();
             },
             Qt::QueuedConnection);
@@ -325,8 +326,8 @@ void Popup::fitToContent()
         size.setHeight(layout()->totalHeightForWidth(size.width()));
     if (auto *window = parentWidget()) {
         size = size.boundedTo(window->size());
-        if (backdrop)
-            backdrop->resize(window->size());
+        if (dimmedBackground)
+            dimmedBackground->resize(window->size());
     }
     resize(size);
     if (isDragged)
@@ -380,7 +381,7 @@ bool Popup::event(QEvent *event)
         return true;
     }
     const bool done = OCContainer::event(event);
-    if (event->type() == QEvent::LayoutRequest && shown)
+    if (event->type() == QEvent::LayoutRequest && isShown)
         fitToContent();
     return done;
 }

@@ -17,9 +17,9 @@ public:
     explicit Popup(QWidget *owner = nullptr);
     ~Popup() override;
 
-    bool isOpen() const { return shown; }
+    bool isOpen() const { return isShown; }
     // Whether a modal popup is open above this widget, so that the user can't use it.
-    static bool covers(const QWidget *widget);
+    static bool isCoveredByModalPopup(const QWidget *widget);
     // Whether the user can use this widget: no modal popup covers it, and if it is part of a popup, that is open.
     static bool isReachable(const QWidget *widget);
     // Called if the program has set the focus to a widget that a modal popup covers, for example after a reply. `below`
@@ -85,12 +85,12 @@ private:
     bool contains(const QWidget *widget) const;
     void fitToContent();
 
-    bool shown = false;
+    bool isShown = false;
     bool isDragged = false;
     bool deletesOnClose = false;
     Mode mode = Modal;
     QPointer<QWidget> anchorWidget;
-    QPointer<QWidget> backdrop;
+    QPointer<QWidget> dimmedBackground;
     QPointer<QWidget> previousFocus;
     QElapsedTimer unreadTimer;
 };

@@ -5,28 +5,28 @@
 
 // Remembers which text is selected in a field, because a line edit drops its selection when it loses the focus. For
 // example, restore() is called when a popup closes and the field gets the focus back.
-struct Selection
+struct TextSelection
 {
     int start = -1, length = 0;
 
-    static Selection of(QWidget *widget)
+    static TextSelection of(QWidget *widget)
     {
         const auto *line = lineEditOf(widget);
-        return line && line->hasSelectedText() ? Selection{line->selectionStart(), int(line->selectedText().size())}
-                                               : Selection();
+        return line && line->hasSelectedText() ? TextSelection{line->selectionStart(), int(line->selectedText().size())}
+                                               : TextSelection();
     }
     // Returns a selection of the whole text, for a field that hasn't had the focus before.
-    static Selection all(QWidget *widget)
+    static TextSelection ofWholeText(QWidget *widget)
     {
         const auto *line = lineEditOf(widget);
-        return line ? Selection{0, std::numeric_limits<int>::max()} : Selection();
+        return line ? TextSelection{0, std::numeric_limits<int>::max()} : TextSelection();
     }
     // Like of(), but if nothing is selected, remembers the position of the cursor.
-    static Selection ofCursor(QWidget *widget)
+    static TextSelection ofCursor(QWidget *widget)
     {
         const auto selected = of(widget);
         const auto *line = lineEditOf(widget);
-        return selected.start < 0 && line ? Selection{line->cursorPosition()} : selected;
+        return selected.start < 0 && line ? TextSelection{line->cursorPosition()} : selected;
     }
     void restore(QWidget *widget) const
     {

@@ -12,7 +12,7 @@ PageZoom PageZoom::fromOption(const QString &option)
     return {None, std::round(clampZoom(factor) * 100) / 100};
 }
 
-void PageZoom::step(bool larger)
+void PageZoom::changeByOneStep(bool larger)
 {
     const auto above = std::upper_bound(std::begin(steps), std::end(steps), factor);
     const auto below = std::lower_bound(std::begin(steps), std::end(steps), factor);

@@ -16,7 +16,7 @@ struct PageZoom
 
     // Returns the zoom that the hotel's option defines, or the actual size if the option isn't a number.
     static PageZoom fromOption(const QString &option);
-    void step(bool larger);
+    void changeByOneStep(bool larger);
     // Sets the zoom to the percentage that the user has typed, such as "150" or "150%".
     void setFromText(QString text);
     // Computes the factor for `fit`, so that the page or its width fills the available space `room`. Does nothing if

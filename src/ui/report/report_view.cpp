@@ -43,27 +43,27 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     , fitBar(new ButtonBar({"fit_actual_size", "fit_page", "fit_width"}, 110))
     , zoomBox(new QComboBox)
     , pageNumberBox(new CusNumericStepper(1))
-    , area(new QScrollArea)
+    , scrollArea(new QScrollArea)
     , page(new PageBox)
 {
     const auto connectPageButton = [this](QPushButton *button, std::function<int()> to) {
         button->setEnabled(false);
-        connect(button, &QPushButton::clicked, this, [this, to = std::move(to)] { show(to()); });
+        connect(button, &QPushButton::clicked, this, [this, to = std::move(to)] { showPage(to()); });
     };
     for (auto *button : {previousBtn, nextBtn, zoomInBtn, zoomOutBtn})
         DoubleClickFilter::allowRepeatedClicks(button);
     connectPageButton(firstBtn, [] { return 0; });
-    connectPageButton(previousBtn, [this] { return shown - 1; });
-    connectPageButton(nextBtn, [this] { return shown + 1; });
+    connectPageButton(previousBtn, [this] { return shownPageNumber - 1; });
+    connectPageButton(nextBtn, [this] { return shownPageNumber + 1; });
     connectPageButton(lastBtn, [this] { return report.pageCount - 1; });
     for (auto *button : {zoomInBtn, zoomOutBtn})
         connect(button, &QPushButton::clicked, this, [this, larger = button == zoomInBtn] {
-            zoom.step(larger);
-            draw();
+            zoom.changeByOneStep(larger);
+            updatePageView();
         });
     connect(fitBar, &ButtonBar::changed, this, [this](int fit) {
         zoom.fit = PageZoom::Fit(fit);
-        draw();
+        updatePageView();
     });
 
     for (const auto step : PageZoom::steps)
@@ -76,7 +76,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     zoomBox->lineEdit()->installEventFilter(this);
     connect(zoomBox, &QComboBox::activated, this, [this](int step) {
         zoom = {PageZoom::None, zoomBox->itemData(step).toDouble()};
-        draw();
+        updatePageView();
     });
 
     pageNumberBox->installEventFilter(this);
@@ -87,11 +87,11 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     pageNumberBox->hide();
 
     connect(page, &PageBox::linkPressed, this, &ReportView::linkPressed);
-    area->setWidget(page);
-    area->setAlignment(Qt::AlignCenter);
-    area->setFrameShape(QFrame::NoFrame);
-    area->installEventFilter(this);
-    setFocusProxy(area);
+    scrollArea->setWidget(page);
+    scrollArea->setAlignment(Qt::AlignCenter);
+    scrollArea->setFrameShape(QFrame::NoFrame);
+    scrollArea->installEventFilter(this);
+    setFocusProxy(scrollArea);
     page->hide();
 
     Row bar{noMargin, firstBtn,  previousBtn, pageNumberBox, nextBtn, lastBtn,
@@ -103,7 +103,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
         for (QWidget *control : std::initializer_list<QWidget *>{fitBar, zoomInBtn, zoomOutBtn, zoomBox})
             control->hide();
     hasPageBox = kind == FullToolbar;
-    Column{bar, {area, 1}}.attachTo(this);
+    Column{bar, {scrollArea, 1}}.attachTo(this);
 }
 
 void ReportView::open(const FetchPages &source, const PageZoom &start)
@@ -118,7 +118,7 @@ void ReportView::open(const FetchPages &source, const PageZoom &start)
     pageNumberBox->hide();
     for (auto *button : {firstBtn, previousBtn, nextBtn, lastBtn})
         button->setEnabled(false);
-    shown = 0;
+    shownPageNumber = 0;
     reload();
 }
 
@@ -126,9 +126,9 @@ void ReportView::reload()
 {
     ++reportNumber;
     isStale = true;
-    fetch({shown, 0}, [this] {
-        if (shown >= report.pageCount)
-            show(0);
+    fetch({shownPageNumber, 0}, [this] {
+        if (shownPageNumber >= report.pageCount)
+            showPage(0);
     });
 }
 
@@ -145,8 +145,8 @@ void ReportView::fetch(const ReportPages::PageRange &pages, std::function<void()
                            if (std::exchange(isStale, false))
                                report = {};
                            latestXml = xml;
-                           report.merge(*fetchedPages);
-                           draw();
+                           report.addPages(*fetchedPages);
+                           updatePageView();
                            then();
                            Q_EMIT pagesLoaded();
                        }});
@@ -154,15 +154,15 @@ void ReportView::fetch(const ReportPages::PageRange &pages, std::function<void()
 
 // The pages get the focus, and not the first button of the toolbar. Otherwise, a key that the user presses before the
 // pages arrive might press that button.
-void ReportView::opened() { area->setFocus(Qt::OtherFocusReason); }
+void ReportView::opened() { scrollArea->setFocus(Qt::OtherFocusReason); }
 
 // Shows a page, and fetches it first if necessary. If that fails, the current page stays.
-void ReportView::show(int wanted)
+void ReportView::showPage(int wanted)
 {
     const auto showFetchedPage = [this, wanted] {
-        shown = wanted;
-        area->verticalScrollBar()->setValue(0);
-        draw();
+        shownPageNumber = wanted;
+        scrollArea->verticalScrollBar()->setValue(0);
+        updatePageView();
     };
     if (const auto pages = report.pagesToFetch(wanted))
         fetch(*pages, showFetchedPage);
@@ -191,33 +191,33 @@ void ReportView::fetchAll(const std::function<void(bool areAllFetched)> &then)
 
 void ReportView::print(const QString &jobName, int copies, const Callback<bool> &printed, Pages pages)
 {
-    if (!report.pages.contains(shown))
+    if (!report.pages.contains(shownPageNumber))
         return;
     if (pages == ShownPage) {
         auto singlePage = report;
-        singlePage.pages = {{shown, report.pages[shown]}};
+        singlePage.pages = {{shownPageNumber, report.pages[shownPageNumber]}};
         return printed(PrinterUtil::print(singlePage, jobName, copies));
     }
     fetchAll([=, this](bool areAllFetched) { printed(areAllFetched && PrinterUtil::print(report, jobName, copies)); });
 }
 
-void ReportView::draw()
+void ReportView::updatePageView()
 {
-    if (editor || !report.pages.contains(shown))
+    if (editor || !report.pages.contains(shownPageNumber))
         return;
     const int margins = 2 * pageMargin;
-    zoom.fitTo({report.pageWidth, report.pageHeight}, area->size() - QSize(margins, margins));
-    page->show(report, shown, zoom.factor);
+    zoom.fitTo({report.pageWidth, report.pageHeight}, scrollArea->size() - QSize(margins, margins));
+    page->show(report, shownPageNumber, zoom.factor);
     page->QWidget::show();
 
     for (auto *button : {firstBtn, previousBtn})
-        button->setEnabled(shown > 0);
+        button->setEnabled(shownPageNumber > 0);
     for (auto *button : {nextBtn, lastBtn})
-        button->setEnabled(shown < report.pageCount - 1);
+        button->setEnabled(shownPageNumber < report.pageCount - 1);
     pageNumberBox->setVisible(hasPageBox && report.pageCount > 1);
     pageNumberBox->setMaximum(std::max(1, report.pageCount));
     pageNumberBox->setSuffix(QStringLiteral(" / %1").arg(report.pageCount));
-    pageNumberBox->setValue(shown + 1);
+    pageNumberBox->setValue(shownPageNumber + 1);
     zoomInBtn->setEnabled(zoom.factor < *std::rbegin(PageZoom::steps));
     zoomOutBtn->setEnabled(zoom.factor > *std::begin(PageZoom::steps));
     fitBar->setSelectedIndex(zoom.fit);
@@ -235,27 +235,27 @@ void ReportView::setEditor(QWidget *widget)
         static_cast<QBoxLayout *>(layout())->addWidget(editor, 1);
         editor->show(); // a hidden widget can't get the focus
     }
-    area->setVisible(!editor);
+    scrollArea->setVisible(!editor);
     for (QWidget *control : std::initializer_list<QWidget *>{firstBtn, previousBtn, pageNumberBox, nextBtn, lastBtn,
                                                              zoomInBtn, zoomOutBtn, fitBar, zoomBox})
         control->setEnabled(!editor);
-    draw();
+    updatePageView();
 }
 
 void ReportView::resizeEvent(QResizeEvent *event)
 {
     OCContainer::resizeEvent(event);
-    draw();
+    updatePageView();
 }
 
 // At the end of a page, PageDown opens the next page; at its start, PageUp opens the previous one.
 bool ReportView::changePageByKey(int key)
 {
-    const auto *bar = area->verticalScrollBar();
-    if (key == Qt::Key_PageDown && bar->value() == bar->maximum() && shown < report.pageCount - 1)
-        show(shown + 1);
-    else if (key == Qt::Key_PageUp && bar->value() == bar->minimum() && shown > 0)
-        show(shown - 1);
+    const auto *bar = scrollArea->verticalScrollBar();
+    if (key == Qt::Key_PageDown && bar->value() == bar->maximum() && shownPageNumber < report.pageCount - 1)
+        showPage(shownPageNumber + 1);
+    else if (key == Qt::Key_PageUp && bar->value() == bar->minimum() && shownPageNumber > 0)
+        showPage(shownPageNumber - 1);
     else
         return false;
     return true;
@@ -267,21 +267,21 @@ bool ReportView::eventFilter(QObject *object, QEvent *event)
 {
     // If the user leaves the field without Enter, it shows the number of the current page again.
     if (event->type() == QEvent::FocusOut && object == pageNumberBox)
-        pageNumberBox->setValue(shown + 1);
+        pageNumberBox->setValue(shownPageNumber + 1);
     if (event->type() != QEvent::KeyPress)
         return OCContainer::eventFilter(object, event);
     const auto key = static_cast<QKeyEvent *>(event)->key();
     const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
-    if (object == area && (isEnter || changePageByKey(key)))
+    if (object == scrollArea && (isEnter || changePageByKey(key)))
         return true;
     if (!isEnter)
         return OCContainer::eventFilter(object, event);
     if (object == pageNumberBox) {
         pageNumberBox->interpretText();
-        show(pageNumberBox->value() - 1);
+        showPage(pageNumberBox->value() - 1);
     } else {
         zoom.setFromText(zoomBox->currentText());
-        draw();
+        updatePageView();
     }
     return true;
 }

@@ -35,7 +35,7 @@ public:
     // another report is opened before all pages have been fetched, nothing is printed.
     enum Pages { AllPages, ShownPage };
     void print(const QString &jobName, int copies, const Callback<bool> &printed, Pages pages = AllPages);
-    int shownPage() const { return shown; }
+    int shownPage() const { return shownPageNumber; }
 
     // Returns the latest reply of the server; empty if there was none yet.
     const QString &xml() const { return latestXml; }
@@ -53,16 +53,16 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    void show(int page);
+    void showPage(int page);
     void fetch(const ReportPages::PageRange &pages, std::function<void()> then);
     void fetchAll(const std::function<void(bool areAllFetched)> &then);
     bool changePageByKey(int key);
-    void draw();
+    void updatePageView();
 
     FetchPages fetchPages;
     ReportPages report;
     QString latestXml;
-    int shown = 0;
+    int shownPageNumber = 0;
     int reportNumber = 0; // counts the reports, so that replies for an earlier one are ignored
     bool hasPageBox = true;
     bool isStale = false; // reload() was called, so the next reply replaces all pages
@@ -72,7 +72,7 @@ private:
     ButtonBar *fitBar;
     QComboBox *zoomBox;
     CusNumericStepper *pageNumberBox;
-    QScrollArea *area;
+    QScrollArea *scrollArea;
     PageBox *page;
     QWidget *editor = nullptr;
 };

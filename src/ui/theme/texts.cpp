@@ -7,7 +7,7 @@
 void followLanguage(QObject *owner, std::function<void()> show)
 {
     show();
-    QObject::connect(Language::instance(), &Language::changed, owner, std::move(show));
+    QObject::connect(Language::instance(), &Language::textsChanged, owner, std::move(show));
 }
 
 void setTextProperty(QObject *widget, const char *property, const QString &key)

@@ -126,7 +126,7 @@ void setStyleProperty(QWidget *widget, const char *name, const QVariant &value)
 
 QColor Theme::colour(Colour colour) { return QColor(QRgb(colour)); }
 
-double Theme::contrast(const QColor &a, const QColor &b)
+double Theme::contrastRatio(const QColor &a, const QColor &b)
 {
     const auto [dark, light] = std::minmax({luminance(a), luminance(b)});
     return (light + 0.05) / (dark + 0.05);
@@ -135,9 +135,9 @@ double Theme::contrast(const QColor &a, const QColor &b)
 QColor Theme::textColourOn(const QColor &background)
 {
     const QColor dark = colour(Text), light = colour(OnAccent);
-    if (contrast(dark, background) >= 4.5)
+    if (contrastRatio(dark, background) >= 4.5)
         return dark;
-    return contrast(light, background) >= 4.5 ? light : QColor(Qt::black);
+    return contrastRatio(light, background) >= 4.5 ? light : QColor(Qt::black);
 }
 
 void Theme::setScale(double newFactor)
@@ -179,7 +179,7 @@ void Theme::apply(QApplication &app)
 
 void setStyleClass(QWidget *widget, const char *styleClass) { setStyleProperty(widget, "styleClass", styleClass); }
 
-void setError(QWidget *widget, bool error)
+void setErrorStyle(QWidget *widget, bool error)
 {
     setStyleProperty(widget, "error", error);
     // If the field consists of several widgets, its line edits show the error.

@@ -77,7 +77,7 @@ QColor colour(Colour);
 // Returns the text colour that is easier to read on this background: dark or white.
 QColor textColourOn(const QColor &background);
 // Returns the contrast ratio of two colours, from 1 to 21.
-double contrast(const QColor &, const QColor &);
+double contrastRatio(const QColor &, const QColor &);
 
 // Sets the number of pixels per point, which scales all lengths and fonts. Call this before any widget is created.
 void setScale(double factor);
@@ -95,5 +95,5 @@ void apply(QApplication &);
 // Sets the style class of a widget, such as "link", "segment" or "card". It selects the widget's rules in theme.qss,
 // which begins with a list of all style classes.
 void setStyleClass(QWidget *, const char *styleClass);
-void setError(QWidget *, bool error);
+void setErrorStyle(QWidget *, bool error);
 void setSelected(QWidget *, bool selected);

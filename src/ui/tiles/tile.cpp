@@ -75,7 +75,7 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     setFocusProxy(face);
     // Closes the tile if the user selects another language. The signal is also emitted when texts of the same language
     // have been updated.
-    connect(Language::instance(), &Language::changed, this, [this, shown = Language::locale()]() mutable {
+    connect(Language::instance(), &Language::textsChanged, this, [this, shown = Language::locale()]() mutable {
         if (std::exchange(shown, Language::locale()) != shown)
             closeApp();
     });
@@ -165,7 +165,7 @@ void Tile::trackUnsavedChanges(const std::function<bool()> &isTyped, const std::
                               .discard = [this] { closeApp(); },
                               .save =
                                   [this](const Callback<> &saved) {
-                                      onSaved = saved;
+                                      continueScreenSave = saved;
                                       doOk();
                                   },
                               .isReadyToSave = [=, this] { return isOpen && isReady && isReady(); }});
@@ -173,7 +173,7 @@ void Tile::trackUnsavedChanges(const std::function<bool()> &isTyped, const std::
 
 void Tile::finishSave(const std::function<void(const Callback<> &continueSave)> &end)
 {
-    const auto continueSave = std::exchange(onSaved, {});
+    const auto continueSave = std::exchange(continueScreenSave, {});
     if (end)
         return end(continueSave);
     closeApp();
@@ -185,7 +185,7 @@ void Tile::closeApp()
     if (!isOpen)
         return;
     isOpen = false;
-    onSaved = {};
+    continueScreenSave = {};
     const bool hadFocus = form->isAncestorOf(window()->focusWidget());
     face->show();
     setFocusProxy(face);

@@ -61,7 +61,7 @@ protected:
     // continues with that. If data has to be reloaded in between, pass `end`: it is called instead, and has to call
     // `continueSave` when the data has arrived.
     void finishSave(const std::function<void(const Callback<> &continueSave)> &end = {});
-    Callback<> onSaved; // continues a save of the whole screen, which waits until this form is saved
+    Callback<> continueScreenSave; // continues a save of the whole screen, which waits until this form is saved
 
     virtual void doOk() { closeApp(); }
     virtual void doCancel() { closeApp(); }

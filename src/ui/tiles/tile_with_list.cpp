@@ -65,7 +65,7 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     , datagrid(datagrid)
     , form(new QWidget)
 {
-    cancelBtn = pushButton("cancelLabel", this, [this] { back(); });
+    cancelBtn = pushButton("cancelLabel", this, [this] { returnToList(); });
     okBtn = pushButton("okLabel", this, [this] { doOk(); });
     addBtn = pushButton("basic:add_label", this, [this] { setMode(ADD_MODE); });
     modifyBtn = pushButton("modify_label", this, [this] {
@@ -95,7 +95,7 @@ void TileWithList::setDgDataProvider(const QVariantList &rows)
     const auto before = datagrid->keys();
     datagrid->setRows(rows);
     if (mode == ADD_MODE)
-        datagrid->selectAdded(before);
+        datagrid->selectAddedRow(before);
     showList(!rows.isEmpty());
     setMode(rows.isEmpty() ? ADD_MODE : LIST_MODE);
 }
@@ -131,9 +131,9 @@ void TileWithList::setMode(int newMode)
     fillTimer.start(0);
 }
 
-void TileWithList::back()
+void TileWithList::returnToList()
 {
-    onSaved = {};
+    continueScreenSave = {};
     if (!isCloseMode && mode != LIST_MODE && !datagrid->rows().isEmpty())
         setMode(LIST_MODE);
     else

@@ -64,7 +64,7 @@ protected:
 
 private:
     class ListPanel;
-    void back();
+    void returnToList();
 
     int mode = -1;
     QWidget *form;

@@ -15,14 +15,14 @@ class DocumentOwnerTest : public QObject
         person.idNo = idNo;
         return person;
     }
-    static PresentGuest createGuest(FactSource by, const char *name, const char *idNo = "")
+    static GuestInForm createGuest(FactSource by, const char *name, const char *idNo = "")
     {
-        return {.person = createPerson(name, idNo),
+        return {.currentData = createPerson(name, idNo),
                 .nameSource = by,
                 .idNoSource = *idNo ? by : FormDefault,
                 .isDocumentScanned = by == ReportDocument};
     }
-    static PresentGuest withMark(PresentGuest guest, bool PresentGuest::*mark)
+    static GuestInForm withMark(GuestInForm guest, bool GuestInForm::*mark)
     {
         guest.*mark = true;
         return guest;
@@ -33,22 +33,22 @@ private Q_SLOTS:
     {
         const auto nobody = createGuest(FormDefault, ""), ann = createGuest(ReportDocument, "Ann Able", "P1"),
                    bo = createGuest(ReportDocument, "Bo Berg", "P2");
-        const auto group = withMark(createGuest(Booking, "Lake Tours", "P7"), &PresentGuest::hasOtherRooms);
-        const auto letIn = withMark(createGuest(Booking, "Ann Able"), &PresentGuest::isReplacementRefused);
+        const auto group = withMark(createGuest(Booking, "Lake Tours", "P7"), &GuestInForm::hasOtherRooms);
+        const auto letIn = withMark(createGuest(Booking, "Ann Able"), &GuestInForm::isReplacementRefused);
         auto instead = bo; // Bo stays in place of Ann, who booked
-        instead.bookedGuest = createPerson("Ann Able");
+        instead.savedData = createPerson("Ann Able");
         auto reachable = createGuest(UserInput, "Zhou Min");
         reachable.requiresIdNo = reachable.isIdNoMissing = reachable.hasMobile = true;
         auto born = ann;
-        born.person.birth = QDate(1988, 3, 12).startOfDay();
+        born.currentData.birth = QDate(1988, 3, 12).startOfDay();
         auto passport = createPerson("ABLE ANN", "P9");
-        passport.birth = born.person.birth;
+        passport.birth = born.currentData.birth;
         auto zhouMin = createPerson("周敏", "P3");
         zhouMin.name2 = "Zhou Min";
         const struct
         {
             const char *what;
-            QList<PresentGuest> guests;
+            QList<GuestInForm> guests;
             MasterGuest read;
             const char *owner; // "theirs 1": guest 1 owns it, "asked 1": the user decides, "newcomers": a new guest
             int shown = 0;
@@ -91,18 +91,18 @@ private Q_SLOTS:
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"friend of a guest without a document number",
-             {withMark(createGuest(Stay, "Amy"), &PresentGuest::isIdNoMissing)},
+             {withMark(createGuest(Stay, "Amy"), &GuestInForm::isIdNoMissing)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"beside a child", {createGuest(UserInput, "Tom")}, createPerson("Bo Berg", "P2"), "newcomers 0"},
             {"typed guest has another name",
-             {withMark(withMark(createGuest(UserInput, "Bob"), &PresentGuest::requiresIdNo),
-                       &PresentGuest::isIdNoMissing)},
+             {withMark(withMark(createGuest(UserInput, "Bob"), &GuestInForm::requiresIdNo),
+                       &GuestInForm::isIdNoMissing)},
              createPerson("BERG ROBERT", "P2"),
              "theirs 0"},
             {"friend of a guest with a typed phone", {reachable}, createPerson("Bo Berg", "P2"), "newcomers 0"},
             {"friend of a guest whose document was requested",
-             {withMark(reachable, &PresentGuest::isScanTarget)},
+             {withMark(reachable, &GuestInForm::isScanTarget)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"typed in pinyin", {reachable}, zhouMin, "theirs 0"},
@@ -118,7 +118,7 @@ private Q_SLOTS:
              "theirs 1",
              1},
             {"card left on the reader",
-             {withMark(ann, &PresentGuest::isInOtherRoom)},
+             {withMark(ann, &GuestInForm::isInOtherRoom)},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"typing error in the name",
@@ -130,7 +130,7 @@ private Q_SLOTS:
              createPerson("陈静", "P3"),
              "theirs 1"},
             {"typed name has a character of the same sound",
-             {ann, withMark(createGuest(UserInput, "郑玮"), &PresentGuest::requiresIdNo)},
+             {ann, withMark(createGuest(UserInput, "郑玮"), &GuestInForm::requiresIdNo)},
              createPerson("郑伟", "P3"),
              "theirs 1"},
             {"brother with the same family name",
@@ -138,19 +138,19 @@ private Q_SLOTS:
              createPerson("王强", "P3"),
              "asked 1"},
             {"name is still being typed",
-             {withMark(createGuest(UserInput, "Ch"), &PresentGuest::isNameBeingTyped)},
+             {withMark(createGuest(UserInput, "Ch"), &GuestInForm::isNameBeingTyped)},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"while a name is corrected",
-             {withMark(ann, &PresentGuest::isNameBeingTyped)},
+             {withMark(ann, &GuestInForm::isNameBeingTyped)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"document was requested",
-             {withMark(createGuest(UserInput, "Robert"), &PresentGuest::isScanTarget), nobody},
+             {withMark(createGuest(UserInput, "Robert"), &GuestInForm::isScanTarget), nobody},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"document was requested for a mistyped number",
-             {withMark(createGuest(UserInput, "", "P3"), &PresentGuest::isScanTarget)},
+             {withMark(createGuest(UserInput, "", "P3"), &GuestInForm::isScanTarget)},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"new passport", {createGuest(Stay, "Ann Able", "P0")}, createPerson("ABLE ANN", "P1"), "theirs 0"},
@@ -162,7 +162,7 @@ private Q_SLOTS:
              "asked 0",
              1},
             {"guests had each other's document number",
-             {bo, withMark(createGuest(Stay, "Ann", "P2"), &PresentGuest::hasSwappedIdNo)},
+             {bo, withMark(createGuest(Stay, "Ann", "P2"), &GuestInForm::hasSwappedIdNo)},
              createPerson("ANN", "P2"),
              "theirs 1"},
         };

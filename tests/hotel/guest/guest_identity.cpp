@@ -68,7 +68,7 @@ private Q_SLOTS:
                 facts.setTypedIdNo(typed);
             if (name)
                 facts.setTypedName(name);
-            QVERIFY2(facts.currentIdentity().lastMatch == expectedMatch,
+            QVERIFY2(facts.currentIdentity().lastMatchResult == expectedMatch,
                      qPrintable(QString("%1 %2 %3").arg(int(knownSource)).arg(name, number)));
         }
     }

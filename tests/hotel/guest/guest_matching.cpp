@@ -215,7 +215,7 @@ private Q_SLOTS:
                      {"Ann Lee", "ann lee", false}};
         for (const auto &[name, other, isTypo] : cases)
             for (const auto &[first, second] : {std::pair(name, other), {other, name}})
-                QVERIFY2(MasterUtil::isTypo(first, second) == isTypo, first);
+                QVERIFY2(MasterUtil::differsByOneTypo(first, second) == isTypo, first);
     }
 
     void accentsAreIgnoredInNames()
@@ -415,7 +415,7 @@ private Q_SLOTS:
         other.street = "3 Lake Road";
         const auto mergeProfiles = [&] {
             auto both = kept;
-            both.mergeFrom(other);
+            both.fillEmptyFieldsFrom(other);
             return both.toProfile(kept);
         };
         QCOMPARE(mergeProfiles().guestBase.idCode + mergeProfiles().guestBase.idNo + mergeProfiles().guestBase.sex,
@@ -450,11 +450,11 @@ private Q_SLOTS:
         QCOMPARE(CompanyProfileRules::createDefault().companyType.validEnd.date(), QDate(2025, 12, 31));
 
         auto company = CompanyProfileRules::createDefault();
-        QVERIFY(!CompanyProfileRules::startsInPast(company));
+        QVERIFY(!CompanyProfileRules::isNewContractInPast(company));
         company.companyType.validBegin = QDate(2024, 12, 30).startOfDay();
-        QVERIFY(CompanyProfileRules::startsInPast(company));
+        QVERIFY(CompanyProfileRules::isNewContractInPast(company));
         company.companyType.id = 7; // an existing contract may have begun in the past
-        QVERIFY(!CompanyProfileRules::startsInPast(company));
+        QVERIFY(!CompanyProfileRules::isNewContractInPast(company));
     }
 };
 

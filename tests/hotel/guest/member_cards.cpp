@@ -38,7 +38,7 @@ private Q_SLOTS:
         account.tag = tag;
         CardBase card;
         card.cardMaster = cardMaster;
-        if (const auto limit = account.limitField(card))
+        if (const auto limit = account.overdraftLimitField(card))
             account.*limit = 500;
         QCOMPARE(account.credit == Money(500), changed == "credit");
         QCOMPARE(account.chargeLimit == Money(500), changed == "share");
@@ -48,10 +48,10 @@ private Q_SLOTS:
     {
         CardType type;
         type.grpCardCtl = QString(24, 'T').replace(15, 1, 'F');
-        QVERIFY(MemberCardRules::rejectionReason(type, CardOperation::Charge).isEmpty());
+        QVERIFY(MemberCardRules::cardOperationError(type, CardOperation::Charge).isEmpty());
         type.isGroupCard = "T";
-        QVERIFY(!MemberCardRules::rejectionReason(type, CardOperation::Charge).isEmpty());
-        QVERIFY(MemberCardRules::rejectionReason(type, CardOperation::TopUp).isEmpty());
+        QVERIFY(!MemberCardRules::cardOperationError(type, CardOperation::Charge).isEmpty());
+        QVERIFY(MemberCardRules::cardOperationError(type, CardOperation::TopUp).isEmpty());
     }
 
     void cardPaymentAsksForPassword_data()
@@ -142,7 +142,7 @@ private Q_SLOTS:
                 {"coupon_code", code}, {"sta", sta}, {"sale_card_no", buyer}, {"isDis", isDiscount ? "T" : "F"}});
         };
         const QDateTime now({2026, 5, 3}, {22, 0});
-        const auto useFault = [now](const QVariantList &coupons) { return CouponRules::useError(coupons, now); };
+        const auto useFault = [now](const QVariantList &coupons) { return CouponRules::couponUseError(coupons, now); };
         const auto couponValidUntil = [&](const QDateTime &end) {
             auto ending = createCoupon("A").toMap();
             ending["e_date"] = end;

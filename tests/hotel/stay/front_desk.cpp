@@ -62,7 +62,7 @@ private Q_SLOTS:
         QStringList lists;
         const QStringList names{"in", "out", "arrived", "left"};
         for (int list = 0; list < listCount; ++list)
-            if (!filterRows(List(list), {row}, {today, today.addDays(-1)}).isEmpty())
+            if (!filterRows(DailyList(list), {row}, {today, today.addDays(-1)}).isEmpty())
                 lists << names[list];
         QTEST(lists.join(' '), "lists");
     }
@@ -70,7 +70,7 @@ private Q_SLOTS:
     void arrivalsOfPreviousDayCanBeHidden()
     {
         const QVariantList rows{createListRow(-1, 1, "R", 3), createListRow(0, 1, "R", 2)};
-        const Days beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
+        const DeskDates beforeAudit{today, today.addDays(-1)}, afterAudit{today, today};
         QCOMPARE(previousDayRoomCount(rows, beforeAudit), 3);
         QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, true)), 5);
         QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, false)), 2);
@@ -86,13 +86,14 @@ private Q_SLOTS:
     void earlyCheckInNeedsConfirmation()
     {
         Language::setLocale("en_US");
-        const Days days{today, today.addDays(-1)};
+        const DeskDates days{today, today.addDays(-1)};
         const auto questionFor = [&](const QVariantList &rows) {
             return earlyCheckInQuestion(latestArrival(rows).date(), days);
         };
         QCOMPARE(questionFor({createListRow(-1, 1, "R"), createListRow(0, 1, "R")}), "");
         QCOMPARE(questionFor({}), "");
-        const auto question = questionFor({createListRow(0, 9, "R"), createListRow(6, 9, "R"), createListRow(2, 9, "R")});
+        const auto question =
+            questionFor({createListRow(0, 9, "R"), createListRow(6, 9, "R"), createListRow(2, 9, "R")});
         QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
     }
 
@@ -216,7 +217,7 @@ private Q_SLOTS:
             auto walkIn = stays.takeFirst();
             walkIn.masterLiveList = stays;
             QStringList names;
-            for (const auto &stay : matchingReservations(walkIn, reserved))
+            for (const auto &stay : findMatchingReservations(walkIn, reserved))
                 names << value(stay, "name").toString();
             QCOMPARE(names.join(','), found);
         }
@@ -255,7 +256,7 @@ private Q_SLOTS:
         const auto days = WeatherWeb::parseForecast(texts);
         QCOMPARE(days.size(), 3);
         QCOMPARE(days[1].description, "T13");
-        QCOMPARE(days[2].detail, "17 T17\n19 T19");
+        QCOMPARE(days[2].temperatureAndWind, "17 T17\n19 T19");
         texts.removeLast();
         QVERIFY(WeatherWeb::parseForecast(texts).isEmpty());
     }

@@ -76,7 +76,7 @@ private Q_SLOTS:
         QFETCH(std::function<void(FMasterDto &)>, change);
         auto stay = createSharedStay();
         change(stay);
-        QTEST(StayDesk::isChanged(stay, createSharedStay()), "changed");
+        QTEST(StayDesk::isStayEdited(stay, createSharedStay()), "changed");
     }
 
     void linkedRoomsAreNamedOnce()
@@ -293,23 +293,23 @@ private Q_SLOTS:
         QFETCH(std::function<void(FMasterDto &, FMasterDto &)>, change);
         auto loaded = createSharedStay(), saved = createSharedStay();
         change(loaded, saved);
-        const auto todo = StayDesk::followUps(loaded, saved, "1", dayInMay(1).date());
+        const auto todo = StayDesk::findFollowUpTasks(loaded, saved, "1", dayInMay(1).date());
         QStringList police;
         for (const auto &report : todo.policeReports)
-            police << report.point + ' ' + report.guest.masterBase.id.toString();
+            police << report.eventCode + ' ' + report.guest.masterBase.id.toString();
         QTEST(police.join(','), "police");
         QTEST(int(todo.unreportedGuests.size()), "newcomers");
-        QCOMPARE(todo.checkedIn, police.value(0) == u"CHECKIN 7");
+        QCOMPARE(todo.hasCheckedIn, police.value(0) == u"CHECKIN 7");
     }
 
     void depositAndFreeNightsNeedConfirmation()
     {
         auto loaded = createStayInHouse(), saved = createStayInHouse();
         saved.masterBase.extraFlag[0] = '1';
-        QVERIFY(StayDesk::followUps(loaded, saved, "8", {}).needsDeposit);
-        QVERIFY(!StayDesk::followUps(loaded, saved, "8", {}).hasFreeNights);
-        QVERIFY(!StayDesk::followUps(saved, saved, "1", {}).needsDeposit);
-        QVERIFY(StayDesk::followUps(saved, saved, "1", {}).hasFreeNights);
+        QVERIFY(StayDesk::findFollowUpTasks(loaded, saved, "8", {}).needsDeposit);
+        QVERIFY(!StayDesk::findFollowUpTasks(loaded, saved, "8", {}).hasFreeNights);
+        QVERIFY(!StayDesk::findFollowUpTasks(saved, saved, "1", {}).needsDeposit);
+        QVERIFY(StayDesk::findFollowUpTasks(saved, saved, "1", {}).hasFreeNights);
     }
 
     void mergeKeepsOtherTypedFields()
@@ -578,12 +578,12 @@ private Q_SLOTS:
         CodeRatecodeDetail friday;
         friday.date = dayInMay(4);
         friday.rate1 = 427.5;
-        const auto nights = addedNights(dayInMay(3, 12), dayInMay(5, 18), 388, {friday});
+        const auto nights = createAddedNights(dayInMay(3, 12), dayInMay(5, 18), 388, {friday});
         QCOMPARE(nights.size(), 2);
         QCOMPARE(nights[0].rsvDate, dayInMay(3));
         QCOMPARE(nights[0].realRate, "388.00");
         QCOMPARE(nights[1].realRate, "427.5");
-        QVERIFY(addedNights(dayInMay(3, 12), dayInMay(3, 18), 388).isEmpty());
+        QVERIFY(createAddedNights(dayInMay(3, 12), dayInMay(3, 18), 388).isEmpty());
     }
 
     void nightWithoutPriceIsReported()

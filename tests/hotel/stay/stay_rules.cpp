@@ -170,9 +170,9 @@ private Q_SLOTS:
                                DateUtils::format(block.rsvDepDate, "MM-DD JJ:NN")}
                 .join(' ');
         };
-        QCOMPARE(reservationText(newReservation(false)), "NoName MONTH LS 03-11 18:00 04-10 14:00");
-        QCOMPARE(reservationText(newReservation(true)), " RACK  03-11 18:00 03-12 12:00");
-        QCOMPARE(newReservation(true).rsvSrcList[0].arrDate, QDate(2024, 3, 11).startOfDay());
+        QCOMPARE(reservationText(createDefaultReservation(false)), "NoName MONTH LS 03-11 18:00 04-10 14:00");
+        QCOMPARE(reservationText(createDefaultReservation(true)), " RACK  03-11 18:00 03-12 12:00");
+        QCOMPARE(createDefaultReservation(true).rsvSrcList[0].arrDate, QDate(2024, 3, 11).startOfDay());
         FMasterDto fromBoard;
         MivoUtil::resetDefaultReserveValues(fromBoard);
         setReservationDefaults(fromBoard, true);
@@ -298,14 +298,14 @@ private Q_SLOTS:
         FMasterDto other, sharer;
         other.masterBase.id = 7;
         sharer.masterBase.id = 8;
-        const auto conflict = roomConflict("505", tip, days, other);
+        const auto conflict = roomConflictError("505", tip, days, other);
         QFETCH(QString, key);
         QCOMPARE(conflict.isEmpty(), key.isEmpty());
         QVERIFY2(conflict.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0)), qPrintable(conflict));
-        QVERIFY(roomConflict("505", tip, days, sharer).isEmpty());
-        QVERIFY(!roomConflict("999", {}, days, other).isEmpty());
+        QVERIFY(roomConflictError("505", tip, days, sharer).isEmpty());
+        QVERIFY(!roomConflictError("999", {}, days, other).isEmpty());
         other.masterLiveList.append(sharer);
-        QVERIFY(roomConflict("505", tip, days, other).isEmpty());
+        QVERIFY(roomConflictError("505", tip, days, other).isEmpty());
     }
 
     // Expected conflict with each neighbour: the room is taken ("t"), kept for a
@@ -372,7 +372,7 @@ private Q_SLOTS:
                 room.lrif[0].arr = parseDay(facts[1]);
                 room.lrif[0].dep = parseDay(facts[2]);
             }
-            const auto fault = roomConflict(room, typed, now);
+            const auto fault = roomConflictError(room, typed, now);
             const auto conflictingGuests = [&](const char *key) {
                 return fault.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0));
             };
@@ -397,9 +397,9 @@ private Q_SLOTS:
         room.lrif[0].dep = QDateTime(QDate(2024, 5, 2), QTime(12, 0));
         const StayTime days{room.lrif[0].dep, room.lrif[0].dep.addDays(1)};
         setTimes("2024-05-01", "2024-05-01 23:00");
-        QVERIFY(roomConflict("505", room, days, {}).isEmpty());
+        QVERIFY(roomConflictError("505", room, days, {}).isEmpty());
         setTimes("2024-05-02", "2024-05-01 23:00");
-        QVERIFY(!roomConflict("505", room, days, {}).isEmpty());
+        QVERIFY(!roomConflictError("505", room, days, {}).isEmpty());
     }
 
     // Some rooms have a number, some only a guest's name, and two guests share a room.
@@ -635,7 +635,7 @@ private Q_SLOTS:
             room.name = QString::number(selection.rooms.size());
             selection.rooms << room;
         }
-        selection.numbers = {"206", "208", "210"};
+        selection.numbersToAssign = {"206", "208", "210"};
         QString assigned;
         for (const auto &room : selection.withAssignedNumbers())
             assigned += room.name + ':' + room.rmno + ' ';
@@ -644,7 +644,7 @@ private Q_SLOTS:
         selection.rooms[0].rmno = selection.rooms[1].rmno = "206";
         selection.rooms[1].sta = StaySta::CANCELLED;
         const auto count = countRooms(selection.rooms);
-        QCOMPARE(std::pair(count.withNumber, count.all), std::pair(1, 3));
+        QCOMPARE(std::pair(count.withNumber, count.totalRooms), std::pair(1, 3));
     }
 
     // The server sorts the rooms again after each change, and colleagues change them, too.
@@ -784,7 +784,7 @@ private Q_SLOTS:
         guest.masterSub.webClass = facts.value(2) == "credit" ? "TAOBAO_FACE" : "";
         QFETCH(BatchStayChange, change);
         QFETCH(QString, fault);
-        const auto error = change.validate(guest);
+        const auto error = change.changeError(guest);
         QVERIFY2(error == fault || (!fault.isEmpty() &&
                                     error == LanguageUtil::getMessage(Language::text(fault),
                                                                       DateUtils::formatDate(change.dep.startOfDay()))),

@@ -48,7 +48,7 @@ Container selfServiceRequests(Call &call, const QVariant &, const QVariant &, co
 
 } // namespace
 
-Methods breakfastMethods()
+Methods breakfastCallHandlers()
 {
     Methods methods{
         {"bfStationget", [](Call &call) { return call.store.first<PosBfStation>("1 order by id"); }},

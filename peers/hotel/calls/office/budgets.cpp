@@ -69,7 +69,7 @@ QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &searchCriter
 
 } // namespace
 
-Methods budgetMethods()
+Methods budgetCallHandlers()
 {
     return {
         {"budgetFacadeService.listBudgetValues", listYear},

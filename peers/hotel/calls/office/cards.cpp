@@ -34,7 +34,7 @@ double parseAmount(Call &call, const QString &text, bool isSigned = false)
     return amount;
 }
 
-int parseUses(Call &call, const QString &text, bool isSigned = false)
+int parseWholeNumber(Call &call, const QString &text, bool isSigned = false)
 {
     const double uses = parseAmount(call, text, isSigned);
     if (uses != std::floor(uses))
@@ -135,8 +135,9 @@ void postPhonePayments(Call &call, const QString &card)
 
 // Charges a payment by phone. Pay codes that begin with 0 are rejected; with 1, the guest has to confirm the payment on
 // the phone first.
-QString scan(Call &call, const CardAccount &entry, const QString &channel, const QVariant &, const QVariant &,
-             const QString &phoneCode, const QVariant &, const QVariant &, const QString &card, const QString &amount)
+QString topUpByPhone(Call &call, const CardAccount &entry, const QString &channel, const QVariant &, const QVariant &,
+                     const QString &phoneCode, const QVariant &, const QVariant &, const QString &card,
+                     const QString &amount)
 {
     const auto account = findCardAccount(call, "card_id = ? and tag = 'BASE'", {card});
     if (!account)
@@ -163,7 +164,7 @@ double refundableAmount(Call &call, const QVariant &, const QVariant &, const QS
         .toDouble();
 }
 
-void refund(Call &call, const QVariant &, const QVariant &, const QString &id, const QString &text)
+void refundTopUp(Call &call, const QVariant &, const QVariant &, const QString &id, const QString &text)
 {
     const auto rows = call.store.rowsWithFieldNames("select * from card_account where id = ? and pay > 0", {id});
     if (rows.isEmpty())
@@ -176,10 +177,10 @@ void refund(Call &call, const QVariant &, const QVariant &, const QString &id, c
                   {{"pay", -amount}, {"taCode", value(rows.first(), "taCode")}, {"scanNo", number}});
 }
 
-void exchange(Call &call, const CardExchange &request)
+void redeemPoints(Call &call, const CardExchange &request)
 {
     const auto point = call.store.cell("select point from exchange_item where code = ?", {request.itemCode}).toDouble();
-    const int count = parseUses(call, request.amount);
+    const int count = parseWholeNumber(call, request.amount);
     const auto number = call.store.cell("select 'EX' || (1001 + count(*)) from card_point where exchange_no <> ''");
     bookPoints(call, request.cardId, -point * count, "积分兑换", "Redeemed",
                {{"exchangeNo", number}, {"remark", QStringLiteral("%1 × %2").arg(request.itemName).arg(count)}});
@@ -257,7 +258,7 @@ std::optional<CardInfoDto> findMemberCard(Call &call, const QString &condition, 
     return card;
 }
 
-Methods cardMethods()
+Methods cardCallHandlers()
 {
     return {
         {"cardFacadeService.findCardInfoDtoByCardId",
@@ -336,7 +337,7 @@ Methods cardMethods()
         {"cardFacadeService.adjustAccountTimes",
          [](Call &call, const QString &card, const QString &account, const QString &uses, const QString &code,
             const QVariant &, const QVariant &, const QVariant &, const QString &reason) {
-             const int difference = parseUses(call, uses, true);
+             const int difference = parseWholeNumber(call, uses, true);
              bookCardEntry(call, requireOpenCardAccount(call, account, card),
                            {{difference > 0 ? "timesPay" : "timesCharge", std::abs(difference)},
                             {"taCode", code},
@@ -360,7 +361,7 @@ Methods cardMethods()
          [](Call &call, const QString &card, const QString &id, const QVariant &, const QString &text, const QVariant &,
             const QString &remark) {
              const auto account = requireOpenCardAccount(call, id, card);
-             const int uses = parseUses(call, text);
+             const int uses = parseWholeNumber(call, text);
              bookCardEntry(
                  call, account,
                  {{"timesCharge", uses}, {"taDescript", "扣次"}, {"taDescriptEn", "Used"}, {"taRemark", remark}});
@@ -381,11 +382,11 @@ Methods cardMethods()
          }},
         {"cardFacadeService.saveAccountUnfreeze", change("update card_freeze set tag = 'U' where id = ?1")},
 
-        {"cardFacadeService.saveScanAccountForCard", scan},
+        {"cardFacadeService.saveScanAccountForCard", topUpByPhone},
         {"cardFacadeService.getLastScan",
          [](Call &call, const QVariant &, const QVariant &, const QString &card) { postPhonePayments(call, card); }},
         {"cardFacadeService.getRemainFee", refundableAmount},
-        {"cardFacadeService.saveReturnScanPay", refund},
+        {"cardFacadeService.saveReturnScanPay", refundTopUp},
 
         {"cardFacadeService.adjustPoint",
          [](Call &call, const QString &card, const QString &points, const QString &kind, const QString &reason) {
@@ -402,6 +403,6 @@ Methods cardMethods()
              bookPoints(call, card, -points, "积分转出", "Transferred", {{"remark", remark}});
              bookPoints(call, to, points, "积分转入", "Received", {{"remark", remark}});
          }},
-        {"cardFacadeService.pointExchange", exchange},
+        {"cardFacadeService.pointExchange", redeemPoints},
     };
 }

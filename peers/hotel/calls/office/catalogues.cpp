@@ -155,7 +155,7 @@ void saveRoomDetail(Call &call, const char *table, const T &record, std::initial
 
 } // namespace
 
-Methods catalogueMethods()
+Methods catalogueCallHandlers()
 {
     return {
         {"superCodeFacadeService.saveCodeGroup", saveCode},

@@ -173,7 +173,7 @@ void requireSellableNights(Call &call, const MasterBase &stay, const QString &rm
             throw CallRejected{refusal};
 }
 
-Methods channelMethods()
+Methods channelCallHandlers()
 {
     return {
         {"channelFacadeService.listSalesChannels",

@@ -6,7 +6,7 @@
 namespace {
 
 // Returns the rules of a commission code. Room types without a rule get an empty one, which the user can fill in.
-QList<CodeCmsDetail> listRules(Call &call, const QString &code)
+QList<CodeCmsDetail> listCommissionRules(Call &call, const QString &code)
 {
     auto rules = call.store.find<CodeCmsDetail>("cmscode = ? order by rmtype, id", {code});
     for (const auto &type :
@@ -22,7 +22,7 @@ QList<CodeCmsDetail> listRules(Call &call, const QString &code)
     return rules;
 }
 
-void saveRule(Call &call, CodeCmsDetail rule)
+void saveCommissionRule(Call &call, CodeCmsDetail rule)
 {
     if (!call.store
              .cell("select 1 from code_cms_detail where cmscode = ? and rmtype = ? and id <> ?",
@@ -69,7 +69,7 @@ void saveRecords(Call &call, const QList<CmsList> &records)
 }
 
 template <class T>
-Container page(const QList<T> &rows, int first, int size)
+Container toPage(const QList<T> &rows, int first, int size)
 {
     Container answer;
     answer.totalRows = int(rows.size());
@@ -82,7 +82,7 @@ Container page(const QList<T> &rows, int first, int size)
 Container listRecords(Call &call, const CmsList &searchCriteria, const QDateTime &begin, const QDateTime &end,
                       int first, int size)
 {
-    return page(
+    return toPage(
         call.store.find<CmsList>(
             "?1 in ('', sta) and ?2 in ('', pay_no) and ?3 in (0, belong_id) and ?4 in (0, accnt) and ?5 in "
             "('', is_auto) and (?6 is null or date(biz_date) >= date(?6)) and (?7 is null or date(biz_date) <= "
@@ -92,7 +92,7 @@ Container listRecords(Call &call, const CmsList &searchCriteria, const QDateTime
         first, size);
 }
 
-void pay(Call &call, const TextOrNull &ids, CmsPay payment)
+void saveCommissionPayment(Call &call, const TextOrNull &ids, CmsPay payment)
 {
     if (ids.isEmpty()) {
         call.store.run("update cms_pay set sta = 'X' where id = ?", {payment.id.toId()});
@@ -121,11 +121,11 @@ void pay(Call &call, const TextOrNull &ids, CmsPay payment)
 
 } // namespace
 
-Methods commissionMethods()
+Methods commissionCallHandlers()
 {
     return {
-        {"codeCmsFacadeService.listCodeCmsDetailByCode", listRules},
-        {"codeCmsFacadeService.saveOrUpdateCodeCmsDetail", saveRule},
+        {"codeCmsFacadeService.listCodeCmsDetailByCode", listCommissionRules},
+        {"codeCmsFacadeService.saveOrUpdateCodeCmsDetail", saveCommissionRule},
         {"codeCmsFacadeService.deleteCodeCmsDetail",
          [](Call &call, const CodeCmsDetail &rule) {
              call.store.run("delete from code_cms_detail where id = ?", {rule.id.toId()});
@@ -137,9 +137,9 @@ Methods commissionMethods()
          [](Call &call, const QVariantList &records) { saveRecords(call, toRecords<CmsList>(records)); }},
         {"codeCmsFacadeService.listCmsPay",
          [](Call &call, const CmsPay &searchCriteria, int first, int size) {
-             return page(call.store.find<CmsPay>("?1 in ('', pay_no) order by id desc", {searchCriteria.payNo}), first,
-                         size);
+             return toPage(call.store.find<CmsPay>("?1 in ('', pay_no) order by id desc", {searchCriteria.payNo}),
+                           first, size);
          }},
-        {"codeCmsFacadeService.cmsListPay", pay},
+        {"codeCmsFacadeService.cmsListPay", saveCommissionPayment},
     };
 }

@@ -20,8 +20,8 @@ void sellCoupons(Call &call, const QString &code, int count, const QVariantMap &
     }
 }
 
-void sellPack(Call &call, const QVariant &, const QVariant &, const QVariant &card, const QString &pack,
-              const QString &mobile, const QString &email)
+void sellCouponPack(Call &call, const QVariant &, const QVariant &, const QVariant &card, const QString &pack,
+                    const QString &mobile, const QString &email)
 {
     const auto details = call.store.rowsWithFieldNames(
         "select * from coupon_pack_detail where coupon_pack_code = ? and is_halt = 'F'", {pack});
@@ -77,7 +77,7 @@ Container couponsOfMember(Call &call, const QVariant &, const QString &owner, in
 
 } // namespace
 
-Methods couponMethods()
+Methods couponCallHandlers()
 {
     return {
         {"couponFacadeService.findCouponDetailByMerMemberId", couponsOfMember},
@@ -99,7 +99,7 @@ Methods couponMethods()
                           {"saleCardMobile", sale.mobile},
                           {"saleCardEmail", sale.email}});
          }},
-        {"couponFacadeService.saveSalesCouponPacksPromotion", sellPack},
+        {"couponFacadeService.saveSalesCouponPacksPromotion", sellCouponPack},
         {"couponFacadeService.saveCouponUse", useCoupons},
         {"couponFacadeService.saveCancelCouponUse", undoCouponUses},
     };

@@ -137,7 +137,7 @@ QVariantList stockBalances(Call &call, const QVariant &, const QVariant &, const
 
 } // namespace
 
-Methods housekeepingMethods()
+Methods housekeepingCallHandlers()
 {
     return {
         {"lostAndFoundFacadeService.saveLostAndFoundDto", saveLostItem},

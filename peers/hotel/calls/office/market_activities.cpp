@@ -63,7 +63,7 @@ QVariantList quotaCalendar(Call &call, const MarketActivity &activity, const QLi
             if (!quota)
                 continue;
             for (const auto &code : codes)
-                quota->sold += countSoldRooms(call, day, type.code, {}, {}, value(code, "code").toString());
+                quota->soldRooms += countSoldRooms(call, day, type.code, {}, {}, value(code, "code").toString());
             row[type.code] = quota->toText();
         }
         days << row;
@@ -177,7 +177,7 @@ bool signUp(Call &call, const MarketActivity &request, bool isSigningUp)
 
 } // namespace
 
-Methods marketActivityMethods()
+Methods marketActivityCallHandlers()
 {
     return {
         {"superMarketActivityFacadeService.listMarketActivityCodeInput",

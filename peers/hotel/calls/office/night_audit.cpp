@@ -29,12 +29,12 @@ QVariantList listUnsettled(Call &call, const char *step)
     return call.store.rowsWithFieldNames("select f.*, f.accnt as id from " + unsettledRecordsSql()[step]);
 }
 
-Method list(const char *step)
+Method unsettledRecordsHandler(const char *step)
 {
     return [step](Call &call) { return listUnsettled(call, step); };
 }
 
-QList<AuditStep> steps(Call &call)
+QList<AuditStep> listAuditSteps(Call &call)
 {
     auto steps = call.store.find<AuditStep>("is_halt = 'F' order by exec_order");
     for (auto &step : steps) {
@@ -100,7 +100,7 @@ bool isAuditRunning(Call &call)
     return call.store.cell("select 1 from audit_process where exec_type = 'A' and is_done = 'T'").toBool();
 }
 
-AuditProcess closeDay(Call &call, double id)
+AuditProcess runAuditProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
     const auto process = requirePendingProcess(call, id, "A");
@@ -110,7 +110,7 @@ AuditProcess closeDay(Call &call, double id)
             .toBool())
         throw CallRejected{call.localized("请按顺序处理", "Something has to be done before that")};
     if (!isAuditRunning(call))
-        for (const auto &step : steps(call))
+        for (const auto &step : listAuditSteps(call))
             if (step.isMustZero == "T" && step.countNum > 0)
                 throw CallRejected{call.localized("尚未处理：%1", "Not settled yet: %1")
                                        .arg(call.localized(qPrintable(step.descript), qPrintable(step.descriptEn)))};
@@ -138,7 +138,7 @@ AuditResultDto auditStatus(Call &call, const QString &station)
                                             {station})
             : QVariantList();
     result.flag = otherRun.isEmpty() ? AuditResultDto::OWNER : AuditResultDto::OTHER;
-    result.auditSteps = steps(call);
+    result.auditSteps = listAuditSteps(call);
     if (!otherRun.isEmpty())
         result.message = call.localized("%1 正在 %2 夜审", "%1 is closing the day at %2")
                              .arg(value(otherRun[0], "userCode").toString(),
@@ -245,7 +245,7 @@ void decideRequests(Call &call, const QVariant &, const QVariant &, const QStrin
 }
 
 template <class T>
-Method save()
+Method saveRecordHandler()
 {
     return [](Call &call, T row) { call.store.save(row); };
 }
@@ -305,22 +305,22 @@ QString missingReportsNotice(Call &call)
                : QString();
 }
 
-Methods nightAuditMethods()
+Methods nightAuditCallHandlers()
 {
     return {
         {"superSysOptionFacadeService.findBizDate", [](Call &call) { return call.hotel.businessDate(); }},
         {"auditFacadeService.findAuditStepsForAudit", auditStatus},
-        {"auditFacadeService.findAuditSteps", steps},
+        {"auditFacadeService.findAuditSteps", listAuditSteps},
         {"auditFacadeService.findAuditProcessesForAudit",
          [](Call &call, const QString &station) {
              claimAudit(call, station);
              return call.store.find<AuditProcess>("exec_type = 'A' and is_halt = 'F' order by exec_order");
          }},
-        {"auditFacadeService.updateAuditProcess", closeDay},
+        {"auditFacadeService.updateAuditProcess", runAuditProcess},
         {"auditFacadeService.updateBizDate", openNextDay},
-        {"fAuditFacadeService.findNightAuditMasterNoArrAudit", list("arrivals")},
-        {"fAuditFacadeService.findMasterNoLeave", list("departures")},
-        {"fAuditFacadeService.findMasterInfoMissing", list("prices")},
+        {"fAuditFacadeService.findNightAuditMasterNoArrAudit", unsettledRecordsHandler("arrivals")},
+        {"fAuditFacadeService.findMasterNoLeave", unsettledRecordsHandler("departures")},
+        {"fAuditFacadeService.findMasterInfoMissing", unsettledRecordsHandler("prices")},
         {"fAuditFacadeService.noshowAndSettleNoArrCredit", markNoShows},
 
         // "1" while the night audit is running, then "2".
@@ -350,7 +350,8 @@ Methods nightAuditMethods()
              return call.store.find<RepJourHistoryCustom>("date(biz_date) = date(?) order by list_order",
                                                           {searchCriteria.bizDate});
          }},
-        {"repJourHistoryCustomFacadeService.saveOrUpdateRepJourHistoryCustom", save<RepJourHistoryCustom>()},
+        {"repJourHistoryCustomFacadeService.saveOrUpdateRepJourHistoryCustom",
+         saveRecordHandler<RepJourHistoryCustom>()},
         {"repJourHistoryCustomFacadeService.updateReBuildReport",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &day) {
              makeReport(call, "journal", day);
@@ -365,12 +366,12 @@ Methods nightAuditMethods()
               "coalesce(?9, '') in ('', type) order by id")},
         {"auditFacadeService.updateAccountDealRecord", decideRequests},
 
-        {"accountSubFacade.saveBursarCode", save<BursarCode>()},
-        {"accountSubFacade.updateBursarCode", save<BursarCode>()},
-        {"accountSubFacade.saveBursarDef", save<BursarDef>()},
-        {"accountSubFacade.updateBursarDef", save<BursarDef>()},
-        {"accountSubFacade.saveBursarItem", save<BursarItem>()},
-        {"accountSubFacade.updateBursarItem", save<BursarItem>()},
+        {"accountSubFacade.saveBursarCode", saveRecordHandler<BursarCode>()},
+        {"accountSubFacade.updateBursarCode", saveRecordHandler<BursarCode>()},
+        {"accountSubFacade.saveBursarDef", saveRecordHandler<BursarDef>()},
+        {"accountSubFacade.updateBursarDef", saveRecordHandler<BursarDef>()},
+        {"accountSubFacade.saveBursarItem", saveRecordHandler<BursarItem>()},
+        {"accountSubFacade.updateBursarItem", saveRecordHandler<BursarItem>()},
         {"accountSubFacade.deleteBursarCode", deleteVoucher},
         {"accountSubFacade.deleteBursarDef", change("delete from bursar_def where id = ?1")},
         {"accountSubFacade.deleteBursarItem", deleteItem},

@@ -53,7 +53,7 @@ double postPhonePayment(Call &call, const ArAccount &entry, const QString &phone
 void postLoggedScan(Call &call, const QVariant &scan, bool isRefund)
 {
     const Money amount = value(scan, "totalFee").toDouble();
-    auto entry = newEntryForCode(call, scanPaymentCode(call, scan));
+    auto entry = newEntryForCode(call, paymentCodeOfScan(call, scan));
     entry.accnt = value(scan, "masterId").toString();
     entry.pay = (isRefund ? -amount : amount).toString();
     entry.taRemark = value(scan, "hotelOutId").toString();
@@ -128,7 +128,7 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
             throw CallRejected{call.localized("有账目已转至其他账户，未核销",
                                               "Nothing was matched, one of the entries is on another account by now")};
         const auto previousAmount = entry.openAmount();
-        entry.writeOff(change);
+        entry.writeOffPart(change);
         const bool hasChangedSign =
             (previousAmount > Money(0)) != (change > Money(0)) ||
             (entry.openAmount() != Money(0) && (entry.openAmount() > Money(0)) != (change > Money(0)));
@@ -136,7 +136,7 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
             throw CallRejected{
                 call.localized("账目已变动，未核销：", "Nothing was matched, this entry has changed meanwhile: ") +
                 QStringList{DateUtils::formatDate(entry.bizDate), entry.rmno, entry.guestName,
-                            (entry.charged() + entry.paid()).toString()}
+                            (entry.chargedAmount() + entry.paidAmount()).toString()}
                     .join(' ')
                     .simplified()};
         call.store.save(entry);
@@ -250,7 +250,7 @@ void addToReceivable(Call &call, const QString &account, double line)
     postReceivableEntry(call, entry);
 }
 
-Methods receivableMethods()
+Methods receivableCallHandlers()
 {
     return {
         {"arAccountFacadeService.findArByArid",

@@ -77,8 +77,8 @@ void addReportTable(PageLayout &paper, const QList<ReportColumn> &columns, const
         lines << line;
     }
     endGroup();
-    paper.table({printedColumns.begin(), printedColumns.end()}, lines,
-                hasSums ? makeSumLine("合计 Total", totals) : QStringList(), boldRows);
+    paper.addTable({printedColumns.begin(), printedColumns.end()}, lines,
+                   hasSums ? makeSumLine("合计 Total", totals) : QStringList(), boldRows);
 }
 
 QString bindParameters(const Call &call, const QString &statement, const QVariantMap &parameters)
@@ -110,7 +110,7 @@ const ReportPages &cachedReport(Call &call, const QString &code, const QVariantM
 {
     auto &cache = reportCache[call.session->userCode];
     if (createAgain || cache.code != code || cache.parameters != parameters)
-        cache = {code, parameters, makeReport(call, code, parameters)};
+        cache = {code, parameters, createReportPages(call, code, parameters)};
     return cache.pages;
 }
 
@@ -199,7 +199,7 @@ std::optional<ReportCenter> findDefinition(Call &call, const QString &condition,
     return call.store.first<ReportCenter>(condition, {key});
 }
 
-Method definitionForEntry(const char *list)
+Method definitionOfListEntryHandler(const char *list)
 {
     return [list = QString::fromLatin1(list)](Call &call, double entry) {
         return findDefinition(call, "code = (select report_code from " + list + " where id = ?)", entry);
@@ -208,7 +208,7 @@ Method definitionForEntry(const char *list)
 
 } // namespace
 
-QByteArray reportDefinitions()
+QByteArray reportDefinitionsSql()
 {
     QFile file(":/reports.sql");
     file.open(QFile::ReadOnly);
@@ -235,7 +235,7 @@ QByteArray reportDefinitions()
     return statements.toUtf8();
 }
 
-ReportPages makeReport(Call &call, const QString &code, const QVariantMap &parameters)
+ReportPages createReportPages(Call &call, const QString &code, const QVariantMap &parameters)
 {
     const auto report = findDefinition(call, "code = ?", code);
     if (!report)
@@ -247,7 +247,7 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
                                      : StringUtils::between(report->repDefine, "<body>", "</body>").split(u';');
 
     PageLayout paper(*call.store.first<Hotel>("id = ?", {hotelId}));
-    paper.title(report->descript, report->descriptEn);
+    paper.addTitle(report->descript, report->descriptEn);
     QList<std::pair<QString, QString>> parameterTexts;
     static const QHash<QString, QString> periods{{"D", "本日 Day"}, {"M", "本月 Month until then"}};
     for (const auto &prompt : prompts) {
@@ -260,9 +260,10 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
             parameterTexts << std::pair(prompt.label, text);
     }
     const auto user = call.store.cell("select name from user where code = ?", {call.session->userCode}).toString();
-    paper.fields(parameterTexts + QList<std::pair<QString, QString>>{
-                                      {"打印时间 Printed", QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm")},
-                                      {"打印人 Printed by", call.session->userCode + ' ' + user}});
+    paper.addFields(parameterTexts +
+                    QList<std::pair<QString, QString>>{
+                        {"打印时间 Printed", QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm")},
+                        {"打印人 Printed by", call.session->userCode + ' ' + user}});
     QList<ReportColumn> columns;
     bool isUsed = false;
     for (const auto &part : statements) {
@@ -279,7 +280,7 @@ ReportPages makeReport(Call &call, const QString &code, const QVariantMap &param
             isUsed = true;
         }
     }
-    return paper.withPageNumbers();
+    return paper.finishWithPageNumbers();
 }
 
 void listReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
@@ -309,7 +310,7 @@ static JieDaiDto guestLedger(Call &call, const QString &date, const QString &per
     return toRecord<JieDaiDto>(figures.value(0));
 }
 
-Methods reportMethods()
+Methods reportCallHandlers()
 {
     const Method save = saveReport, remove = deleteReport;
     return {
@@ -317,9 +318,9 @@ Methods reportMethods()
          [](Call &call) { return call.store.find<ReportCategory>("is_halt = 'F' order by list_order"); }},
         {"reportFacadeService.getReportCenterByCode",
          [](Call &call, const QString &code) { return findDefinition(call, "code = ?", code); }},
-        {"reportFacadeService.getReportCenterByMyReportId", definitionForEntry("report_my")},
-        {"reportFacadeService.getReportCenterByReportAuditId", definitionForEntry("report_audit")},
-        {"reportFacadeService.getReportCenterByExpressReportId", definitionForEntry("report_express_define")},
+        {"reportFacadeService.getReportCenterByMyReportId", definitionOfListEntryHandler("report_my")},
+        {"reportFacadeService.getReportCenterByReportAuditId", definitionOfListEntryHandler("report_audit")},
+        {"reportFacadeService.getReportCenterByExpressReportId", definitionOfListEntryHandler("report_express_define")},
         {"reportFacadeService.loadData",
          [](Call &call, const ReportCenter &searchCriteria) {
              return findDefinition(call, "id = ?", searchCriteria.id.orZero());

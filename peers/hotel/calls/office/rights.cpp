@@ -8,7 +8,7 @@ void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts
                       const QString &supervisor, const QString &password, const QString &withPassword)
 {
     const auto flag = call.store.cell("select auth_flag from user_auth where code = ?", {right}).toString();
-    if (!rightsOf(call.store, supervisor.toUpper()).split(u',').contains(right) || (flag != "1" && flag != "2"))
+    if (!rightCodesOf(call.store, supervisor.toUpper()).split(u',').contains(right) || (flag != "1" && flag != "2"))
         throw CallRejected{call.localized("该用户不能授权此项操作", "This user can't allow it")};
     if ((flag == "1" || withPassword == "T") && !call.hotel.isCorrectPassword(supervisor.toUpper(), password))
         throw CallRejected{call.localized("密码不正确", "The password is wrong")};
@@ -20,8 +20,8 @@ void saveUserAuthTemp(Call &call, const QString &right, const QVariant &accounts
 }
 
 // Whether the price is within the discount that the user may grant.
-bool discounted(Call &call, const QVariant &, const QVariant &, const QString &roomType, const QString &rateCode,
-                const QDateTime &day, double rate)
+bool isDiscountAllowed(Call &call, const QVariant &, const QVariant &, const QString &roomType, const QString &rateCode,
+                       const QDateTime &day, double rate)
 {
     const auto price =
         call.store.cell("select rate1 from code_ratecode_detail where code = ? and rmtype = ? and date = ?",
@@ -34,7 +34,7 @@ bool discounted(Call &call, const QVariant &, const QVariant &, const QString &r
 
 } // namespace
 
-Methods rightsMethods()
+Methods rightsCallHandlers()
 {
     return {
         {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where lower(code) = lower(?1)")},
@@ -43,7 +43,7 @@ Methods rightsMethods()
          rows("select * from user_auth where find_in_set(lower(code), lower(?1)) or code in "
               "(select parent_code from user_auth where find_in_set(lower(code), lower(?1)))")},
         {"userAuthTempFacadeService.saveUserAuthTemp", saveUserAuthTemp},
-        {"superUserRatePrivilegeFacadeService.discounted", discounted},
+        {"superUserRatePrivilegeFacadeService.discounted", isDiscountAllowed},
         {"vyFansMainFacadeService.findVyFansByUserCode",
          row("select code as user_code, 'PRACTICE' as fans_type, code as fans_id from user where code = ?3")},
     };

@@ -25,7 +25,7 @@ void saveSalesPerson(Call &call, SalesManDto person)
     call.store.save(person.salesmanBusiness);
 }
 
-Method setPersonSta(const char *sta)
+Method salesPersonStatusHandler(const char *sta)
 {
     return [sta](Call &call, const SalesManDto &person) {
         call.store.run(
@@ -46,7 +46,7 @@ void saveSalesGroup(Call &call, SalesGroup group)
 
 } // namespace
 
-Methods salesPeopleMethods()
+Methods salesPeopleCallHandlers()
 {
     return {
         {"superSalesManFacadeService.findSalesManDtoByCode", findSalesPerson},
@@ -61,8 +61,8 @@ Methods salesPeopleMethods()
                  "hotel_id = ?1) limit 1",
                  {hotel, code});
          }},
-        {"superSalesManFacadeService.updateSalesManStop", setPersonSta("O")},
-        {"superSalesManFacadeService.updateSalesManRecovery", setPersonSta("I")},
+        {"superSalesManFacadeService.updateSalesManStop", salesPersonStatusHandler("O")},
+        {"superSalesManFacadeService.updateSalesManRecovery", salesPersonStatusHandler("I")},
         {"superSalesManFacadeService.findSalesGroupByCode",
          [](Call &call, const QString &code) { return call.store.first<SalesGroup>("code = ?", {code}); }},
         {"superSalesManFacadeService.saveSalesGroup", saveSalesGroup},

@@ -13,7 +13,7 @@ static void saveRow(Call &call, const char *table, const QVariant &record)
     call.store.upsert(table, row);
 }
 
-Methods settingMethods()
+Methods settingCallHandlers()
 {
     const auto savePrinter = [](Call &call, const BillPrinter &printer) {
         saveRow(call, "bill_printer", QVariant::fromValue(printer));

@@ -9,7 +9,7 @@ namespace {
 // too. The server checks this even if the client hides the action.
 void requireRight(Call &call, const char *right, bool isRightToAddEnough = false)
 {
-    const auto rights = rightsOf(call.store, call.session->userCode).split(u',');
+    const auto rights = rightCodesOf(call.store, call.session->userCode).split(u',');
     if (!rights.contains(QLatin1String(right)) &&
         !(isRightToAddEnough && rights.contains(QLatin1String("auth!user!add"))))
         throw CallRejected{call.localized("您没有权限修改用户", "You may not change users")};
@@ -46,7 +46,7 @@ void changeRoles(Call &call, const QVariant &, const QVariant &, const QString &
 QList<UserAuthAllowDto> allRights(Call &call, const QVariant &, const QVariant &, Num user)
 {
     const auto code = call.store.cell("select code from user where id = ?", {user.toDouble()}).toString();
-    const auto userRights = rightsOf(call.store, code).split(u',');
+    const auto userRights = rightCodesOf(call.store, code).split(u',');
     QList<UserAuthAllowDto> rights;
     for (const auto &right : call.store.find<UserAuth>("is_halt = 'F' order by id")) {
         auto &entry = rights.emplaceBack();
@@ -69,7 +69,7 @@ void saveUserDetail(Call &call, T record)
 
 } // namespace
 
-Methods userMethods()
+Methods userCallHandlers()
 {
     return {
         {"superFUserAuthFacadeService.listUserFromGroup",

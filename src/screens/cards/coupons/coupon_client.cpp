@@ -74,8 +74,8 @@ struct BuyerFields
         const auto buyerCondition = isMember()          ? bindSqlValues(u"a.sale_card_no = ?", {cardBase().cardNo})
                                     : phone().isEmpty() ? bindSqlValues(u"a.sale_card_email = ?", {emailAddress()})
                                                         : bindSqlValues(u"a.sale_card_mobile = ?", {phone()});
-        return {.card = "coupon " + buyerName,
-                .text = LanguageUtil::getMessage(Language::text("coupon_sale_of"), item, buyerName),
+        return {.cardNumber = "coupon " + buyerName,
+                .description = LanguageUtil::getMessage(Language::text("coupon_sale_of"), item, buyerName),
                 .formOpenedAt = startedAt,
                 .entryQuery = {"listCouponDetailByCon", buyerCondition, fields}};
     }
@@ -134,8 +134,9 @@ void openPackageSale(const CouponPacks &pack, const QVariantList &details, const
         auto change = buyer.makeChange(pack.code, startedAt);
         change.formValues = formValues;
         const auto card = buyer.isMember() ? QVariant::fromValue(buyer.cardBase()) : QVariant();
-        const auto price =
-            basePriceInput->text().isEmpty() || !hasVariablePrice ? QVariant() : QVariant(*basePriceInput->amount());
+        const auto price = basePriceInput->text().isEmpty() || !hasVariablePrice
+                               ? QVariant()
+                               : QVariant(*basePriceInput->formattedAmount());
         change.send = [=](const Callback<> &done, const Callback<Fault> &failed) {
             CouponFacadeService::saveSalesCouponPacksPromotion({}, card, pack.code, buyer.phone(), buyer.emailAddress(),
                                                                {}, {}, price, card.isValid(), "F", "CP_SALE",
@@ -336,7 +337,9 @@ struct CouponUseList : ListScreen<QVariantList>
                 .isEnabled = [](const QVariantList &) { return !isOptionOn("coupon", "only_group_Use"); },
                 .permission = "coupon!useCoupon",
                 .refusalReason =
-                    [](const QVariantList &coupons) { return CouponRules::useError(coupons, DateUtils::serverTime()); },
+                    [](const QVariantList &coupons) {
+                        return CouponRules::couponUseError(coupons, DateUtils::serverTime());
+                    },
                 .call = openRedemptionForm,
                 .successMessage = "coupon_use_done"},
                {.caption = "coupon_take_back",

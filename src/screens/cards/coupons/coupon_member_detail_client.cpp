@@ -43,7 +43,7 @@ ListView *CouponMemberDetailClient::createCouponList(int showsInvalidCoupons)
             innerCardNo.isEmpty() ? 1 : 2, showsInvalidCoupons,
             StringUtils::nullToEmpty(query.fields["sta"].toString()),
             StringUtils::nullToEmpty(query.fields["code"].toString()), QString::number(std::max(1, query.page)),
-            QString::number(query.size), answer);
+            QString::number(query.pageSize), answer);
     };
     return new ListView(
         {.source = fetchCoupons,

@@ -104,7 +104,7 @@ BillEditWnd::BillEditWnd(const BillView &bill)
 
 void BillEditWnd::showBillLines(const QVariantList &rows)
 {
-    const auto billLines = BillCorrection::parseLines(bill.listMetaCode, rows);
+    const auto billLines = BillCorrection::billLinesFromRows(bill.listMetaCode, rows);
     originalSums = BillCorrection::sumLines(billLines);
     billLineGrid->setRows(billLines);
     upRefrs();
@@ -112,11 +112,11 @@ void BillEditWnd::showBillLines(const QVariantList &rows)
 
 void BillEditWnd::addBillLine()
 {
-    auto addedLine = BillCorrection::newLine(bill.listMetaCode);
+    auto addedLine = BillCorrection::createBillLine(bill.listMetaCode);
     static int lastNewId = 0;
     addedLine["id"] = --lastNewId;
     const auto selected = billLineGrid->selectedItem();
-    const int insertRow = selected.isValid() ? billLineGrid->model()->find(selected) + 1 : -1;
+    const int insertRow = selected.isValid() ? billLineGrid->model()->findRow(selected) + 1 : -1;
     billLineGrid->model()->addRow(addedLine, insertRow < billLineGrid->model()->rowCount() ? insertRow : -1);
     billLineGrid->select(addedLine);
     // Selects the description of the new line, where the user starts typing. Its column depends on the kind of bill.
@@ -130,7 +130,7 @@ void BillEditWnd::removeSelectedBillLine()
     const auto selected = billLineGrid->selectedItem();
     if (!selected.isValid())
         return;
-    const int row = billLineGrid->model()->find(selected);
+    const int row = billLineGrid->model()->findRow(selected);
     billLineGrid->model()->removeRow(row);
     billLineGrid->select(billLineGrid->rows().value(qMin(row, billLineGrid->model()->rowCount() - 1)));
     markAsEdited();

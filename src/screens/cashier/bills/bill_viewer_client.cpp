@@ -40,9 +40,9 @@ BillViewerClient::BillViewerClient()
             startGuestSignature();
     });
     bindShortcut(printBtn, Qt::ALT | Qt::Key_P);
-    for (const auto signal : {&ESignatureUtil::finish, &ESignatureUtil::stop})
+    for (const auto signal : {&ESignatureUtil::signingFinished, &ESignatureUtil::signingFailed})
         connect(&ESignatureUtil::getInstance(), signal, closePdfBtn, &QWidget::show);
-    connect(&ESignatureUtil::getInstance(), &ESignatureUtil::finish, view, &ReportView::reload);
+    connect(&ESignatureUtil::getInstance(), &ESignatureUtil::signingFinished, view, &ReportView::reload);
 }
 
 void BillViewerClient::dealWithData(const QVariant &data)
@@ -137,7 +137,7 @@ void BillViewerClient::startGuestSignature()
                hasPad = SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "fserver_use_wacom") == u"T";
     if (!hasGuestScreen && !hasTablet && !hasPad)
         TheAlert::show(Language::text("sign_no_configuration"));
-    else if (!SignAnchor::existsIn(view->xml()))
+    else if (!SignAnchor::hasSignatureAnchor(view->xml()))
         TheAlert::show(Language::text("cannot_sign"));
     else if (hasGuestScreen)
         signOnSecondScreen(bill);
@@ -159,7 +159,8 @@ void BillViewerClient::signOnSecondScreen(BillView billToSign)
         signatureWindow->close();
     billToSign.laguage = "C";
     signatureWindow = new SignatureWnd(billToSign);
-    connect(signatureWindow, &SignatureWnd::finished, this, [this, billToSign] { confirmGuestSignature(billToSign); });
+    connect(signatureWindow, &SignatureWnd::signatureStored, this,
+            [this, billToSign] { confirmGuestSignature(billToSign); });
     connect(signatureWindow, &SignatureWnd::failed, this, [](const QString &error) { TheAlert::show(error); });
     signatureWindow->open(window()->screen());
 }

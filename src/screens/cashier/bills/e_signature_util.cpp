@@ -138,7 +138,7 @@ void ESignatureUtil::handleCapture(const DeviceReply &reply)
                             return endWithError(error, title);
                         isSigning = false;
                         storeSignedBill();
-                        Q_EMIT finish();
+                        Q_EMIT signingFinished();
                         if (isBillOnPad)
                             showOnPad(signedFileName, "20");
                     }});
@@ -152,7 +152,7 @@ void ESignatureUtil::endWithError(const QString &text, const QString &title)
         TheAlert::show(text, title);
     QFile::remove(sharedFolderPath() + '/' + unsignedFileName);
     if (std::exchange(isSigning, false) && isBillOnPad)
-        Q_EMIT stop();
+        Q_EMIT signingFailed();
 }
 
 void ESignatureUtil::closePdfView()

@@ -19,8 +19,8 @@ public:
     void closePdfView();
 
 Q_SIGNALS:
-    void finish(); // the server has the signature, and stores the bill for all guests of the room
-    void stop();   // signing has failed; the pad may still display the bill
+    void signingFinished(); // the server has the signature, and stores the bill for all guests of the room
+    void signingFailed();   // signing has failed; the pad may still display the bill
 
 private:
     ESignatureUtil();

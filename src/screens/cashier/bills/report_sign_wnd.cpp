@@ -128,6 +128,6 @@ void ReportSignWnd::saveSignature()
                                                                   if (!error.isEmpty())
                                                                       return;
                                                                   hide();
-                                                                  Q_EMIT finished();
+                                                                  Q_EMIT signatureStored();
                                                               }});
 }

@@ -42,7 +42,7 @@ public:
     void open(const SignAnchor &newAnchor);
 
 Q_SIGNALS:
-    void finished(); // emitted after the server has stored the signature
+    void signatureStored(); // emitted after the server has stored the signature
 
 private:
     void saveSignature();

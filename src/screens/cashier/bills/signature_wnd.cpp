@@ -53,9 +53,9 @@ SignatureWnd::SignatureWnd(const BillView &bill)
         if (anchor == SignAnchor::GUEST_SIGN)
             requestSignature();
     });
-    connect(signwnd, &ReportSignWnd::finished, this, [this] {
+    connect(signwnd, &ReportSignWnd::signatureStored, this, [this] {
         billView->reload();
-        Q_EMIT finished();
+        Q_EMIT signatureStored();
     });
 }
 
@@ -72,7 +72,7 @@ void SignatureWnd::handleBillPagesLoaded()
 {
     if (!std::exchange(isFirstLoad, false))
         return;
-    DeskDevices::showOnGuestScreen();
+    DeskDevices::showWindowOnGuestScreen();
     requestSignature();
 }
 

@@ -23,7 +23,7 @@ public:
     void requestSignature();
 
 Q_SIGNALS:
-    void finished(); // emitted after the server has stored the signature
+    void signatureStored(); // emitted after the server has stored the signature
     void failed(const QString &error);
 
 private:

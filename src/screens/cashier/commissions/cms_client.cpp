@@ -52,15 +52,15 @@ QList<SearchField> createNewCommissionSearch()
         ChoiceBox::fromLanguageList("auto_2413_arr", {{"T", "yesno_auto"}, {"F", "cms_manual_label"}});
     return {{"begin_date", new DateField, "begin", {}, monthStart},
             {"end_date", new DateField, "end", FieldRules{.rangeBegin = {"begin"}}, today},
-            {"cms_fan_annct_label", commissionPayeeField(), "belongId"},
-            {"cms_guest_label", commissionStayField(), "accnt"},
+            {"cms_fan_annct_label", createCommissionPayeeField(), "belongId"},
+            {"cms_guest_label", createCommissionStayField(), "accnt"},
             {"yesno_auto", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + creationTypes), "isAuto"}};
 }
 
 bool isAllowedForAll(const CommissionTransition &transition, const QVariantList &rows)
 {
     return !rows.isEmpty() && std::ranges::all_of(rows, [&](const QVariant &row) {
-        return transition.appliesTo(value(row, "sta").toString());
+        return transition.isAvailableInState(value(row, "sta").toString());
     });
 }
 
@@ -90,7 +90,7 @@ void openCommissionPaymentForm(const QVariantList &rows, const CompletionHandler
          {"payNo", "cms_pay_ta_code_label", new QLineEdit, FieldRules{.check = required("cms_pay_ta_code_cant_null")}},
          {"remark", "remark", new QLineEdit}},
         [records](const CmsPay &payment, const CompletionHandler &paid) {
-            payCommissions(records, payment, paid, showFailure("cms_pay_error", paid));
+            payCommissions(records, payment, paid, createRefusalHandler("cms_pay_error", paid));
         });
     dialog->open(done);
 }
@@ -108,32 +108,32 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
                                         .permission = "cms!list!add",
                                         .call =
                                             [](const QVariantList &, const CompletionHandler &done) {
-                                                editCommission(newCommission(), done);
+                                                openCommissionForm(newCommission(), done);
                                             }}
                 << Action<QVariantList>{.caption = "modify_label",
                                         .icon = "edit",
                                         .isEnabled = areAllNew,
                                         .permission = "cms!list!edit",
                                         .call = [](const QVariantList &rows, const CompletionHandler &done) {
-                                            editCommission(toRecord<CmsList>(rows[0]), done);
+                                            openCommissionForm(toRecord<CmsList>(rows[0]), done);
                                         }};
     for (const auto &step : CommissionTransition::all()) {
-        if (!sta.isEmpty() && !step.appliesTo(sta))
+        if (!sta.isEmpty() && !step.isAvailableInState(sta))
             continue;
         Action<QVariantList> action{
             .caption = step.caption,
             .icon = step.icon,
             .isEnabled = [step](const QVariantList &rows) { return isAllowedForAll(step, rows); },
             .permission = step.permission};
-        if (step.to == Paid) {
+        if (step.newState == Paid) {
             action.refusalReason = payeeMismatchError;
             action.call = openCommissionPaymentForm;
         } else {
-            if (step.to == Audited)
+            if (step.newState == Audited)
                 action.refusalReason = auditorConflictError;
             action.question = step.question;
             action.call = [step](const QVariantList &rows, const CompletionHandler &done) {
-                step.apply(toRecords<CmsList>(rows), done, showFailure("comm_error", done));
+                step.applyToRecords(toRecords<CmsList>(rows), done, createRefusalHandler("comm_error", done));
             };
         }
         actions << action;
@@ -195,7 +195,7 @@ struct PaymentList : ListScreen<>
                            [](const QVariant &row, const CompletionHandler &done) {
                                auto payment = toRecord<CmsPay>(row);
                                payment.sta = Cancelled;
-                               cmsListPay({}, payment, done, showFailure("cms_cancel_error", done));
+                               cmsListPay({}, payment, done, createRefusalHandler("cms_cancel_error", done));
                            }},
                       quitAction()})
     {

@@ -52,7 +52,7 @@ void saveCommissionCode(CodeCms code, const Callback<CodeCms> &saved)
 }
 
 const RecordStore<CodeCms> commissionStore{.find = findInList<CodeCms>([](const CodeCms &, const ListCallback &all) {
-                                               listCodeCms(CodeCms::exampleOfAll(), all);
+                                               listCodeCms(CodeCms::criteriaMatchingAll(), all);
                                            }),
                                            .add = saveCommissionCode,
                                            .change = saveCommissionCode};
@@ -64,7 +64,9 @@ void saveCommissionRule(CodeCmsDetail rule, const RecordStore<CodeCmsDetail>::Sa
     setEmptyFlagsToFalse({&rule.isIncSrv, &rule.isIncPkg, &rule.isHalt, &rule.isSpecialTime});
     if (rule.rmrateMode == CommissionRule::AboveBasePrice)
         rule.rate = rule.baseRmrate.toDouble();
-    const auto sendRule = [=] { saveOrUpdateCodeCmsDetail(rule, saved, showFailure("cm_save_detail_failure", saved)); };
+    const auto sendRule = [=] {
+        saveOrUpdateCodeCmsDetail(rule, saved, createRefusalHandler("cm_save_detail_failure", saved));
+    };
     if (rule.rate.orZero() == 0)
         TheAlert::confirm(Language::text("init_zero_true"), {UserManager::sessionContext(), inCallContext(sendRule)});
     else
@@ -87,30 +89,31 @@ Action<QVariant> deleteAction(const char *right, const Remote<void(T)> &remove, 
             .question = "delete_sure",
             .call =
                 [remove](const QVariant &row, const CompletionHandler &done) {
-                    remove(toRecord<T>(row), done, showFailure("delete_failure", done));
+                    remove(toRecord<T>(row), done, createRefusalHandler("delete_failure", done));
                 }};
 }
 
 } // namespace
 
 CmsCodeCient::CmsCodeCient()
-    : codes(new ListView({.source = [](const ListQuery &,
-                                       const ListCallback &answer) { listCodeCms(CodeCms::exampleOfAll(), answer); },
-                          .columns = {{"code", "code", 90},
-                                      {"descript|descriptEn", "descript", 220},
-                                      {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
-                                      {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
-                                      choiceColumn("periodMode", "mode", 90, createPeriodChoices()),
-                                      {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
-                                      {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
-                                      {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
-                          .nameFields = "code descript|descriptEn",
-                          .loadsWhenOpened = true}))
+    : codes(new ListView(
+          {.source = [](const ListQuery &,
+                        const ListCallback &answer) { listCodeCms(CodeCms::criteriaMatchingAll(), answer); },
+           .columns = {{"code", "code", 90},
+                       {"descript|descriptEn", "descript", 220},
+                       {"dateBegin", "begin_date", 100, GridColumn::Text, dayFormat},
+                       {"dateEnd", "end_date", 100, GridColumn::Text, dayFormat},
+                       choiceColumn("periodMode", "mode", 90, createPeriodChoices()),
+                       {"rmtypeMode", "cms_floor_rmtype_label", 115, GridColumn::CheckBox},
+                       {"isNego", "commission_negotiated", 90, GridColumn::CheckBox},
+                       {"isHalt", "cms_halt_label", 80, GridColumn::CheckBox}},
+           .nameFields = "code descript|descriptEn",
+           .loadsWhenOpened = true}))
     , rules(new ListView(
           {.source =
                [](const ListQuery &query, const ListCallback &answer) {
                    listCodeCmsDetailByCode(query.fields["code"].toString(), answer,
-                                           showFailure("query_brokerage_code_detail_error"));
+                                           createRefusalHandler("query_brokerage_code_detail_error"));
                },
            .columns = {{"rmtype", "room_type", 90},
                        choiceColumn("inhseMode", "commission_counts", 110, levelCountingMethods),
@@ -158,7 +161,7 @@ CmsCodeCient::CmsCodeCient()
          deleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
         "commission_rule_edit");
     rules->showDetailsOf(codes, "code", "code");
-    connect(codes, &ListView::filled, this, [this] {
+    connect(codes, &ListView::rowsChanged, this, [this] {
         if (const auto id = std::exchange(newCodeId, {}); !id.isEmpty())
             codes->grid->selectKey(id);
     });
@@ -214,7 +217,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     const auto createRateField = [rateKindBox] {
         auto *field = new PercentageInput;
         connect(rateKindBox, &QComboBox::currentIndexChanged, field,
-                [=] { field->setPercent(rateKindBox->value() == CommissionRule::Percentage); });
+                [=] { field->setInPercent(rateKindBox->value() == CommissionRule::Percentage); });
         return field;
     };
     const auto validateRate = [rateKindBox](const QVariant &rate) {

@@ -30,8 +30,8 @@ constexpr CodeList commissionStays{.key = "masterId",
                                    .hidesCode = true};
 void findPayees(Num id, bool isOfGroup, const Callback<QVariantList> &found)
 {
-    FCommonFacadeService::listBySyslistMeta({}, "list_company_f",
-                                            MivoUtil::companyCondition({}, id.toString(), isOfGroup, false), found);
+    FCommonFacadeService::listBySyslistMeta(
+        {}, "list_company_f", MivoUtil::companySearchCondition({}, id.toString(), isOfGroup, false), found);
 }
 
 // Contains the logic of the dialog for a commission, and is deleted together with the dialog.
@@ -42,8 +42,8 @@ public:
         : originalRecord(initial)
         , record(initial)
         , isAmountManual(initial.amount != initial.codeAmount)
-        , stayInput(commissionStayField())
-        , payeeInput(commissionPayeeField())
+        , stayInput(createCommissionStayField())
+        , payeeInput(createCommissionPayeeField())
         , calculationLabel(new QLabel)
     {
         const auto recalculateAmount = [this] {
@@ -181,7 +181,7 @@ private:
         CmsCoodeFacadeService::listCodeCmsDetailByCode(
             enteredRecord.cmscode,
             {this, latestRules([this, enteredRecord](const QList<CodeCmsDetail> &rules) {
-                 commissionRule = CommissionRule::ruleFor(rules, enteredRecord.rmtype);
+                 commissionRule = CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
                  if (!commissionRule)
                      return calculateAmount();
                  CommissionRule::findEarlierCommissions(*commissionRule, enteredRecord,
@@ -273,9 +273,9 @@ private:
 
 } // namespace
 
-void editCommission(const CmsList &record, const CompletionHandler &saved) { new CommissionForm(record, saved); }
+void openCommissionForm(const CmsList &record, const CompletionHandler &saved) { new CommissionForm(record, saved); }
 
-SuggestDataInput *commissionStayField()
+SuggestDataInput *createCommissionStayField()
 {
     return new SuggestDataInput(commissionStays, [](const QString &typed, const SuggestCallback &answer) {
         const HotelIds hotel;
@@ -290,7 +290,7 @@ SuggestDataInput *commissionStayField()
     });
 }
 
-SuggestDataInput *commissionPayeeField()
+SuggestDataInput *createCommissionPayeeField()
 {
     static constexpr RateKind anyRateKind{0, 0};
     return new CompanyInput([]() -> const RateKind & { return anyRateKind; }, false);

@@ -5,9 +5,9 @@
 class SuggestDataInput;
 struct CmsList;
 
-void editCommission(const CmsList &record, const CompletionHandler &saved);
+void openCommissionForm(const CmsList &record, const CompletionHandler &saved);
 
 // Creates a field that finds a stay by its guest or room.
-SuggestDataInput *commissionStayField();
+SuggestDataInput *createCommissionStayField();
 // Creates a field that finds the company that receives a commission.
-SuggestDataInput *commissionPayeeField();
+SuggestDataInput *createCommissionPayeeField();

@@ -7,7 +7,7 @@
 // Returns an error handler that shows the message `messageKey` when the server refuses a request. The server's reason
 // replaces "{0}" in the message, or follows it. Other errors, and refusals by this program itself, are passed to
 // `failed`.
-inline Callback<Fault> showFailure(const char *messageKey, const Callback<Fault> &failed = {})
+inline Callback<Fault> createRefusalHandler(const char *messageKey, const Callback<Fault> &failed = {})
 {
     return {UserManager::sessionContext(), [=](Fault fault) {
                 const bool isFromThisProgram = fault.extendedData.value("bizType").toString() == u"1";
@@ -18,7 +18,7 @@ inline Callback<Fault> showFailure(const char *messageKey, const Callback<Fault>
                 const auto message = Language::text(messageKey);
                 TheAlert::show(message.contains("{0}") ? LanguageUtil::getMessage(message, faultText(fault))
                                                        : message + '\n' + faultText(fault));
-                fault.isReported = true;
+                fault.isUserInformed = true;
                 failed(fault);
             }};
 }

@@ -59,7 +59,7 @@ EditTaobaoMatchMasterWnd::EditTaobaoMatchMasterWnd(QWidget *owner)
         content());
 }
 
-void EditTaobaoMatchMasterWnd::match(const TaobaoFacescan &scan)
+void EditTaobaoMatchMasterWnd::openForScan(const TaobaoFacescan &scan)
 {
     faceScan = scan;
     staysList->clear();

@@ -15,7 +15,7 @@ class EditTaobaoMatchMasterWnd : public CalloutPanel
 public:
     explicit EditTaobaoMatchMasterWnd(QWidget *owner);
 
-    void match(const TaobaoFacescan &scan);
+    void openForScan(const TaobaoFacescan &scan);
 
 private:
     void assignToStay(const QVariant &stay);

@@ -137,17 +137,17 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
 {
     InvoiceRegister::load(
         stay,
-        {openContext(),
+        {contextWhileOpen(),
          [=, this](const InvoiceRegister &loadedInvoices) {
              invoiceRegister = loadedInvoices;
              sums->setText(LanguageUtil::getMessage(
-                 Language::text("invoice_sums"), loadedInvoices.invoiceable.toString(),
+                 Language::text("invoice_sums"), loadedInvoices.maxInvoiceTotal.toString(),
                  loadedInvoices.invoicedAmount().toString(), loadedInvoices.remainingAmount().toString()));
-             auto rows = loadedInvoices.ownInvoices();
+             auto rows = loadedInvoices.invoicesOfStay();
              rows.removeIf([&](const QVariant &row) { return !value(row, "receipt_no").toString().contains(number); });
              show(rows);
          }},
-        showFault(openContext()));
+        showFault(contextWhileOpen()));
 }
 
 void InvoiceClient::editInvoice(const QVariant &row, const CompletionHandler &saved)
@@ -177,7 +177,7 @@ void InvoiceClient::editInvoice(const QVariant &row, const CompletionHandler &sa
     const auto findCurrentInvoice = [this](const QVariantMap &invoiceRow,
                                            const Callback<std::optional<QVariantMap>> &current) {
         const auto returnCurrentInvoice = [=](const InvoiceRegister &loadedInvoices) {
-            for (const auto &invoice : loadedInvoices.ownInvoices())
+            for (const auto &invoice : loadedInvoices.invoicesOfStay())
                 if (auto currentInvoice = invoice.toMap();
                     currentInvoice["recepitDetailId"] == invoiceRow["recepitDetailId"]) {
                     currentInvoice["rest"] = invoiceRow["rest"]; // the server's record doesn't contain this field

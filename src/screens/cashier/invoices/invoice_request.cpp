@@ -39,14 +39,14 @@ void fetchUninvoicedEntries(const QString &account, const SuggestCallback &answe
     const auto offerEntries = [answer](const QList<ArAccount> &entries) {
         QVariantList rows;
         for (const auto &entry : entries)
-            if (entry.charged() != Money(0) && entry.invoiceCode.isEmpty()) {
+            if (entry.chargedAmount() != Money(0) && entry.invoiceCode.isEmpty()) {
                 const auto localizedDescription = [&](const QString &item) {
                     return entry.bizDate.toString("yyyy-MM-dd ") + (entry.guestName.isEmpty() ? item : entry.guestName);
                 };
                 rows << QVariantMap{{"code", entry.id.toString()},
                                     {"descript", localizedDescription(entry.taDescript)},
                                     {"descriptEn", localizedDescription(entry.taDescriptEn)},
-                                    {"charge", entry.charged().toDouble()}};
+                                    {"charge", entry.chargedAmount().toDouble()}};
             }
         answer(rows);
     };
@@ -107,7 +107,7 @@ void requestInvoice(const InvoiceAccount &account)
                                              done();
                                              TheAlert::show(Language::text("invoice_sent"));
                                          }};
-        InvoceDto::send(request, account.accnt, startedAt, showRequestSent, done);
+        InvoceDto::requestInvoice(request, account.accnt, startedAt, showRequestSent, done);
     };
     auto *dialog =
         new FormDialog("open_invoice", QVariantMap(),

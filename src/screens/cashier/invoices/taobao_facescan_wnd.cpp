@@ -65,7 +65,7 @@ TaobaoFacescanWnd::TaobaoFacescanWnd()
           .icon = "identity",
           .isEnabled = &QVariant::isValid,
           .call = [this](const QVariant &scan,
-                         const CompletionHandler &) { matchWnd->match(toRecord<TaobaoFacescan>(scan)); }},
+                         const CompletionHandler &) { matchWnd->openForScan(toRecord<TaobaoFacescan>(scan)); }},
          {.caption = "refurbish",
           .icon = "refresh",
           .call = [this](const QVariant &, const CompletionHandler &) { refresh(); }},

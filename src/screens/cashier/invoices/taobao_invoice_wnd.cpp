@@ -102,7 +102,7 @@ TaobaoInvoiceWnd::TaobaoInvoiceWnd()
         const bool isMultiline = column.field == "comment";
         auto *control = isMultiline ? static_cast<QWidget *>(new TextAreaCanEnter) : new QLineEdit;
         detailFields.append(
-            {column.field, nullptr, control, {.wide = isMultiline, .header = LayoutItem(column.title).widget}});
+            {column.field, nullptr, control, {.wide = isMultiline, .captionWidget = LayoutItem(column.title).widget}});
     }
     for (const auto &field : detailFields)
         setLocked(field.control, "shown");
@@ -121,7 +121,7 @@ void TaobaoInvoiceWnd::opened()
 {
     list->clear(); // prevents clicks on outdated rows
     list->setFocus();
-    const LookupScope lookupScope(openContext()); // doesn't block the user's input
+    const LookupScope lookupScope(contextWhileOpen()); // doesn't block the user's input
     refresh();
 }
 

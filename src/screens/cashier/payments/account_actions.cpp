@@ -59,7 +59,7 @@ void refreshStayScreens()
 // Reminds the user of items that the guest has borrowed. The guest can still check out without returning them.
 void confirmUnreturnedRentals(const View &view, bool linked, const CompletionHandler &proceed)
 {
-    const auto openRentals = Rental::openRentalQuery(view.stay.masterBase.id);
+    const auto openRentals = Rental::unreturnedItemsQuery(view.stay.masterBase.id);
     const Callback<Fault> ignoreError{sessionContext(), [proceed](const Fault &) { proceed(); }};
     RentalFacadeService::countRental(
         linked, openRentals,
@@ -85,7 +85,7 @@ void confirmUnreturnedRentals(const View &view, bool linked, const CompletionHan
 void confirmCheckOut(const View &view, bool linked, const CompletionHandler &proceed)
 {
     QList<Num> accounts;
-    for (const auto &room : view.rooms(linked))
+    for (const auto &room : view.roomsToSettle(linked))
         accounts.append(room.accnt);
     SettlementPanel::confirmCheckOut(view, accounts, proceed);
 }
@@ -153,7 +153,7 @@ void openSettlement(const SettlementPanel::Bill &bill, const CompletionHandler &
 QList<SettlementPanel::Room> billRooms(const View &view, bool linked)
 {
     QList<SettlementPanel::Room> rooms;
-    for (const auto &room : view.rooms(linked))
+    for (const auto &room : view.roomsToSettle(linked))
         rooms.append({room.accnt, room.name});
     return rooms;
 }
@@ -188,7 +188,7 @@ void settleLines(const View &view, const CompletionHandler &done)
                    done);
 }
 
-bool isPartialSettlement(const View &view) { return !view.selectedLines.isEmpty() && !view.isAutoSelected; }
+bool isPartialSettlement(const View &view) { return !view.selectedLines.isEmpty() && !view.areLinesAutoSelected; }
 
 // Settles the selected lines or the whole balance with a phone payment.
 void settleByPhone(const View &view, const CompletionHandler &done)
@@ -462,7 +462,7 @@ const QList<Action<FolioView>> &accountActions()
          .call = folioFormAction(FolioForm::Article)},
         {.caption = "folio_reverse",
          .keys = 'R',
-         .isEnabled = [](const View &view) { return view.canReverse(); },
+         .isEnabled = [](const View &view) { return view.canReverseLines(); },
          .permission = "act!cancelaccount",
          .refusalReason =
              [](const View &view) {
@@ -614,7 +614,7 @@ const QList<Action<FolioView>> &accountActions()
          .call =
              [](const View &view, const CompletionHandler &done) {
                  QList<Num> accounts;
-                 for (const auto &room : view.rooms(!view.onlyThisRoom))
+                 for (const auto &room : view.roomsToSettle(!view.onlyThisRoom))
                      accounts.append(room.accnt);
                  CardHolds::release(view, view.accountsInRooms(accounts), done.after(refreshStayScreens));
              },

@@ -75,7 +75,7 @@ static void startTerminal(const CardPayment &payment, const CardPaymentEntry &en
         MivoUtil::showFaultMessage(error.pendingRequestFault, nullptr,
                                    {desk, [=](TheAlert::Button) { failed(error); }});
     };
-    desk->execute(payment, done, {desk, handleError}, entry);
+    desk->executePayment(payment, done, {desk, handleError}, entry);
 }
 
 Callback<QString> CardEntry::errorHandler()
@@ -140,7 +140,7 @@ void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &
 {
     auto *desk = CardPayments::instance();
     const auto handleError = [=](const CardPaymentError &error) {
-        if (error.unresolvedPayment.isEmpty())
+        if (error.unresolvedPaymentNumber.isEmpty())
             return failed(error.text);
         TheAlert::show(error.text + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
                        TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
@@ -149,7 +149,7 @@ void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &
                             if (pressed == TheAlert::CANCEL)
                                 return failed({});
                             const bool wasUnresolved =
-                                desk->resolveUnknownPayment(error.unresolvedPayment, pressed == TheAlert::YES);
+                                desk->resolveUnknownPayment(error.unresolvedPaymentNumber, pressed == TheAlert::YES);
                             if (wasUnresolved && pressed == TheAlert::NO)
                                 ensureNonePending(accounts, proceed, failed);
                             else // a payment that arrived during the question has changed the balance

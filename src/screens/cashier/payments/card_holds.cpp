@@ -64,7 +64,7 @@ void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &d
         auto payment = CardPayment::makeRelease(hold);
         payment.room = payer;
         const auto releaseAtTerminal = [=](const CardPaymentEntry &entry) {
-            CardPayments::instance()->execute(
+            CardPayments::instance()->executePayment(
                 payment, {login, [done](const CardPayment &) { done(); }},
                 {login, [](const CardPaymentError &fault) { TheAlert::show(fault.text); }}, entry);
         };

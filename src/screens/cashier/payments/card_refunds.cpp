@@ -34,10 +34,10 @@ void refundSettlementCards(const QString &closeId, const Callback<> &done)
 {
     auto *login = UserManager::sessionContext();
     const auto startRefunds = [=](const QVariantList &transactions) {
-        const auto cards = CardReversal::of(transactions);
+        const auto cards = CardReversal::fromTransactions(transactions);
         if (cards.hasIrreversiblePayment)
             return void(TheAlert::show(Language::text("cant_done_code")));
-        const Callback<> refund{login, [=] { refundNext(cards.rows, closeId.toDouble(), done); }};
+        const Callback<> refund{login, [=] { refundNext(cards.transactionsToReverse, closeId.toDouble(), done); }};
         const Callback<> confirm{login, [=] {
                                      const auto question = cards.confirmationText();
                                      question.isEmpty() ? refund() : void(TheAlert::confirm(question, refund));

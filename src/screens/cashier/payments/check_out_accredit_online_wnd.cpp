@@ -18,7 +18,10 @@
 namespace {
 
 QVariant maskedCardNumber(const QVariant &held) { return maskNumbers(value(held, "cardNo").toString()); }
-QVariant remainingHoldAmount(const QVariant &held) { return QVariant::fromValue(toRecord<Accredit>(held).remaining()); }
+QVariant remainingHoldAmount(const QVariant &held)
+{
+    return QVariant::fromValue(toRecord<Accredit>(held).remainingAmount());
+}
 
 // Lists the guests of the open stay or reservation. The card may belong to any of them.
 QVariantList openStayGuestRows()
@@ -136,7 +139,7 @@ void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &amounts)
     holds.clear();
     Money sum = 0;
     for (const auto &amount : amounts) {
-        if (amount.remaining() <= Money(0))
+        if (amount.remainingAmount() <= Money(0))
             continue;
         holds.append(amount);
         sum += amount.amount;
@@ -169,7 +172,7 @@ void CheckOutAccreditOnlineWnd::chargeCard()
 {
     auto line = bill.line;
     line.pay = due;
-    runPayment(CardPayment::of(line));
+    runPayment(CardPayment::fromFolioLine(line));
 }
 
 void CheckOutAccreditOnlineWnd::runPayment(const CardPayment &request, std::optional<int> row)
@@ -200,23 +203,23 @@ void CheckOutAccreditOnlineWnd::payOffline()
     if (isBusy || due == Money(0))
         return;
     setBusy(true);
-    auto payment = CardPayment::of(bill.line);
+    auto payment = CardPayment::fromFolioLine(bill.line);
     payment.line->pay = due;
     payment.line->taRemark = "OFFLINE";
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
     if (bill.isSale)
         return addPayment(payment);
-    Deposits::post(*payment.line,
-                   {this,
-                    [this, payment](Num line) mutable {
-                        payment.line->id = line;
-                        addPayment(payment);
-                    }},
-                   {this,
-                    [this](const Fault &fault) {
-                        handleFailure({faultText(fault), {}, true});
-                    }},
-                   {}, FolioRequest::parseIds(bill.settledLineIds));
+    Deposits::postPaymentOrCharge(*payment.line,
+                                  {this,
+                                   [this, payment](Num line) mutable {
+                                       payment.line->id = line;
+                                       addPayment(payment);
+                                   }},
+                                  {this,
+                                   [this](const Fault &fault) {
+                                       handleFailure({faultText(fault), {}, true});
+                                   }},
+                                  {}, FolioRequest::parseIds(bill.settledLineIds));
 }
 
 // Disables the window while the terminal is working, which may take minutes.

@@ -30,7 +30,7 @@ public:
                                const Callback<QString> &failed);
 
     // Returns the part of `due` that a held amount can pay.
-    static Money capturableAmount(const Accredit &held, Money due) { return std::min(held.remaining(), due); }
+    static Money capturableAmount(const Accredit &held, Money due) { return std::min(held.remainingAmount(), due); }
 
 private:
     CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &paid,

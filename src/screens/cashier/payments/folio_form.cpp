@@ -75,7 +75,7 @@ void post(const FMasterDto &stay, const Lines &, const FolioEntry &entry, const 
     Deposits::Payment entered;
     entered.code = entry.code;
     entered.remark = entry.remark;
-    entered.begun = entry.startedAt;
+    entered.entryStartedAt = entry.startedAt;
     auto line = Deposits::toFolioLine(stay, entered);
     line.pay = 0;
     line.charge = entry.amount;
@@ -87,13 +87,13 @@ void post(const FMasterDto &stay, const Lines &, const FolioEntry &entry, const 
                          entry.quantity.toString() + ' ' + entry.remark)
                             .trimmed();
     }
-    Deposits::post(line, {UserManager::sessionContext(), [done](Num id) { done({id}); }}, failed);
+    Deposits::postPaymentOrCharge(line, {UserManager::sessionContext(), [done](Num id) { done({id}); }}, failed);
 }
 
 // Changes folio lines. If the same change is sent again after a failure, it isn't applied twice. `apply` makes
 // the change in a local copy of a line, for comparison with the server's. Passes `resultLines` to `done`.
 void changeLines(const Lines &lines, const FolioEntry &entry, const std::function<void(Account &line)> &apply,
-                 const FolioChanges::Send &send, const QList<Num> &resultLines, const Callback<QList<Num>> &done,
+                 const FolioChanges::SendRequest &send, const QList<Num> &resultLines, const Callback<QList<Num>> &done,
                  const Callback<Fault> &failed)
 {
     QList<Account> changed(lines.begin(), lines.end());
@@ -117,7 +117,7 @@ void split(const FMasterDto &, const Lines &lines, const FolioEntry &entry, cons
            const Callback<Fault> &failed)
 {
     FolioRequest request;
-    request.line = lines.first();
+    request.lineToSplit = lines.first();
     request.splitAmount = entry.amount;
     const auto send = [request](const Callback<> &done, const Callback<Fault> &failed) {
         AccountSubFacadeService::splitAccount(request.toDto(), done, failed);
@@ -125,7 +125,7 @@ void split(const FMasterDto &, const Lines &lines, const FolioEntry &entry, cons
     const auto apply = [part = request.splitAmount](Account &line) {
         (line.isPayment() ? line.pay : line.charge) -= part;
     };
-    changeLines(lines, entry, apply, send, {request.line.id}, done, failed);
+    changeLines(lines, entry, apply, send, {request.lineToSplit.id}, done, failed);
 }
 
 void transfer(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,

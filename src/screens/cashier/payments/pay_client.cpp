@@ -62,7 +62,7 @@ GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVar
     return column;
 }
 
-QVariant articleTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).worth().toString(); }
+QVariant articleTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).priceIfNotFree().toString(); }
 QVariant quantityValue(const QVariant &row) { return value(row, "num").toDouble(); }
 const AmountFormat wholeNumberFormat{.floatFigure = 0};
 QWidget *countEditor(QWidget *parent, const QVariant &) { return new NumericTextinput(wholeNumberFormat, parent); }
@@ -176,7 +176,7 @@ PayClient::PayClient()
                      LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"), closeNumber(state.sale));
                  return TheAlert::questionWithNames(
                      question, {settlementText(QVariantMap{{"genDate", state.sale.soldAt},
-                                                           {"charge", state.sale.total().toDouble()}})});
+                                                           {"charge", state.sale.totalPrice().toDouble()}})});
              },
          .call = [this](const SaleState &state, const CompletionHandler &done) { reverseSale(state.sale, done); }},
         {.caption = "article_storage",
@@ -190,7 +190,7 @@ PayClient::PayClient()
     });
 
     connect(closedSales->grid, &Grid::rowsSelected, this, &PayClient::showSelectedSale);
-    connect(closedSales, &ListView::filled, this, &PayClient::showSelectedSale);
+    connect(closedSales, &ListView::rowsChanged, this, &PayClient::showSelectedSale);
     actions->bindToSelection(closedSales, "sale_undo");
     // Highlights all lines of the selected sale.
     closedSales->grid->setRowColour([this](const QVariant &row, const QColor &plain) {
@@ -274,7 +274,7 @@ QWidget *PayClient::createSaleForm()
     paid->setWordWrap(true);
     side->setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {openContext(), [this] { pay(); }});
+        FieldTable::submit(this, {contextWhileOpen(), [this] { pay(); }});
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::cancelSale);
     bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { requestNewSale(); }); // discards the current input
@@ -304,7 +304,7 @@ void PayClient::opened()
         TheAlert::show(Language::text("now_pay_bill_acc_fault"));
     else
         closedSales->search();
-    EventLocator::listen(EventTypes::ACCOUNTVIPSEL, openContext(),
+    EventLocator::listen(EventTypes::ACCOUNTVIPSEL, contextWhileOpen(),
                          [this](const QString &, const QVariant &card) { payment->selectMemberCard(card); });
     setEntryMode(false);
 }
@@ -313,7 +313,7 @@ void PayClient::closed()
 {
     sale = {};
     startedAt = {}; // the outcome of this sale is resolved before the next one
-    CardPayments::instance()->beginSale({});
+    CardPayments::instance()->startNewSale({});
     showSale();
 }
 
@@ -339,7 +339,7 @@ void PayClient::confirmLeave(const Callback<> &leave)
     if (sale.articles.isEmpty())
         return ensureNoCardPaymentPending(leave);
     TheAlert::confirmDefaultNo(Language::text(startedAt.isValid() ? "sale_unknown" : "sale_unfinished"),
-                               {openContext(), [leave] { ensureNoCardPaymentPending(leave); }});
+                               {contextWhileOpen(), [leave] { ensureNoCardPaymentPending(leave); }});
 }
 
 void PayClient::setEntryMode(bool on)
@@ -371,7 +371,7 @@ void PayClient::startNewSale()
 {
     sale = {};
     startedAt = {};
-    CardPayments::instance()->beginSale({this, [this](const CardPayment &late) { handleLatePayment(late); }});
+    CardPayments::instance()->startNewSale({this, [this](const CardPayment &late) { handleLatePayment(late); }});
     shownPayWay.clear();
     setEntryMode(true);
     fields->set("taNo", QString());
@@ -382,7 +382,7 @@ void PayClient::startNewSale()
     showSale();
     businessPro->setFocus(Qt::TabFocusReason);
     // Shows an error immediately if the books are closed, because opening them later would discard the input.
-    checkBooksOpen(Callback<>(), {openContext(), [](const QString &closed) { TheAlert::show(closed); }});
+    checkBooksOpen(Callback<>(), {contextWhileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
 }
 
 // Called if a payment or refund succeeds after the form has stopped waiting.
@@ -500,10 +500,10 @@ void PayClient::showSale()
     sumEditDg->setText(sale.articles.isEmpty()
                            ? QString()
                            : LanguageUtil::getMessage(Language::text("sum_info"), ' ' + sale.quantity().toString(),
-                                                      ' ' + sale.total().toString()));
+                                                      ' ' + sale.totalPrice().toString()));
     QString text;
     if (isPaid)
-        text = Language::text("sale_paid") + ' ' + sale.paidText();
+        text = Language::text("sale_paid") + ' ' + sale.paymentsText();
     if (isEntering && isPaid)
         text += "    " + Language::text("settle_owed") + ' ' + sale.amountDue().toString();
     paid->setText(text);
@@ -544,7 +544,7 @@ void PayClient::updateForPayWay()
     const IgnoreFailures ignoreFailures; // the number is assigned when the sale is posted
     if (sale.hasAutoVoucherNumber)
         SystemFacadeService::findSysExtraId(
-            {}, "TANO", {openContext(), latestNumber([this](const std::optional<SysExtraId> &counter) {
+            {}, "TANO", {contextWhileOpen(), latestNumber([this](const std::optional<SysExtraId> &counter) {
                              if (counter && isEntering)
                                  fields->set("taNo", SystemFacadeService::nextNumber(*counter));
                          })});
@@ -599,8 +599,8 @@ void PayClient::pay()
     // An earlier sale may have been posted, but this one isn't paid yet.
     const Callback<Fault> showPending{this, [this](const Fault &fault) {
                                           closedSales->reload();
-                                          fault.isReported ? TheAlert::show(fault.faultString)
-                                                           : MivoUtil::showFaultMessage(fault);
+                                          fault.isUserInformed ? TheAlert::show(fault.faultString)
+                                                               : MivoUtil::showFaultMessage(fault);
                                       }};
     const auto startPayment = [=, this] {
         paymentKindOf(payment->paymentCode()) == PaymentKind::CardTerminal
@@ -609,7 +609,8 @@ void PayClient::pay()
     };
     // A card may have paid this amount before the program was interrupted.
     const auto amount = due < Money(0) ? -payment->amount() : payment->amount();
-    const auto duplicateQuestion = CardPayments::instance()->duplicateWarning(ArticleSale::businessAccount(), amount);
+    const auto duplicateQuestion =
+        CardPayments::instance()->duplicatePaymentWarning(ArticleSale::businessAccount(), amount);
     duplicateQuestion.isEmpty() ? startPayment()
                                 : void(TheAlert::confirmDefaultNo(duplicateQuestion, {this, startPayment}));
 }

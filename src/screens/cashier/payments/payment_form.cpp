@@ -46,7 +46,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     , phoneCode(new QLineEdit)
     , memberCard(new MemberCardInput)
     , cardCaption(new ElidedLabel)
-    , payer(receivableField())
+    , payer(createReceivableField())
 {
     codeTransactionInput->waitsForRecord = true; // otherwise, the previous payment method would be used
     auto *cardNo = new QLineEdit;
@@ -113,7 +113,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
          {.check = required("ar_no_account"), .wide = !hasVoucherFields, .isShown = hasPayer}},
         {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .isShown = hasVoucher}},
         {"copies", "sale_prints", new CusNumericStepper, {.isShown = hasReceipt}},
-        {"cardNo", "", cardNo, {.isShown = hasCardNumber, .header = cardCaption}},
+        {"cardNo", "", cardNo, {.isShown = hasCardNumber, .captionWidget = cardCaption}},
         {"", "", memberCard, {.check = memberCardError, .isShown = hasMemberCard, .sharesCaption = true}},
         {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = hasBank}},
         {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !hasVoucherFields, .isShown = hasAuthNo}},
@@ -221,15 +221,21 @@ static LocalDBUtil::PaymentFilter filterFor(PaymentForm::Purpose purpose, bool i
 {
     switch (purpose) {
     case PaymentForm::Deposit:
-        return {.preAuth = false, .members = isAtCheckIn, .beforeCheckoutOnly = isAtCheckIn, .scope = "F"};
+        return {.includesPreAuthorisations = false,
+                .includesMemberPayments = isAtCheckIn,
+                .beforeCheckoutOnly = isAtCheckIn,
+                .scope = "F"};
     case PaymentForm::Hold:
-        return {.members = isAtCheckIn, .normal = false, .scope = "F"};
+        return {.includesMemberPayments = isAtCheckIn, .includesOrdinaryPayments = false, .scope = "F"};
     case PaymentForm::Settlement:
-        return {.preAuth = false, .members = true, .receivables = true, .scope = "F"};
+        return {.includesPreAuthorisations = false,
+                .includesMemberPayments = true,
+                .includesReceivables = true,
+                .scope = "F"};
     case PaymentForm::Sale:
-        return {.preAuth = false, .members = true, .scope = "F", .scanPay = false};
+        return {.includesPreAuthorisations = false, .includesMemberPayments = true, .scope = "F", .scanPay = false};
     case PaymentForm::Receivable:
-        return {.preAuth = false, .scope = "A"};
+        return {.includesPreAuthorisations = false, .scope = "A"};
     }
 }
 
@@ -400,10 +406,10 @@ Deposits::Payment PaymentForm::enteredPayment() const
         .bank = fields->text("bank"),
         .remark = fields->text("remark"),
         .taNo = isLocked(fields->control("taNo")) ? QString() : fields->text("taNo"),
-        .begun = startedAt.isValid() ? startedAt : newTimestamp(),
+        .entryStartedAt = startedAt.isValid() ? startedAt : newTimestamp(),
         .memberCard = card.cardNo,
         .memberCardId = card.id,
-        .payer = fields->text("payer"),
+        .payerAccountNumber = fields->text("payer"),
     };
 }
 
@@ -428,7 +434,7 @@ void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &procee
     const Callback<> verifyMember{this, [this, proceed] { verifyMemberPayment(amount(), proceed); }};
     const bool givesMoneyBack = isRefund || paymentKind() == PaymentKind::Refund;
     const auto duplicateQuestion =
-        CardPayments::instance()->duplicateWarning(stay.masterBase.id, givesMoneyBack ? -amount() : amount());
+        CardPayments::instance()->duplicatePaymentWarning(stay.masterBase.id, givesMoneyBack ? -amount() : amount());
     QStringList questions;
     if (!isBillPayment() && !duplicateQuestion.isEmpty()) // the due amount of a bill includes that payment already
         questions << duplicateQuestion;
@@ -512,7 +518,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
     lateCardPayment = {};
     if (!validate())
         return false;
-    startedAt = payment.begun;
+    startedAt = payment.entryStartedAt;
     lastAmount = payment.amount;
     const bool isByCard = purpose != Hold && paymentKind() == PaymentKind::CardTerminal;
     const auto reportFailure = [=, this, sum = lastSentAmount()](const QString &error) {
@@ -558,8 +564,8 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
                                                 answers.onPaid(lines);
                                             }};
     const auto post = [=, this, code = fields->text("phoneCode")](const Callback<Fault> &failed) {
-        Deposits::post(line, {this, [answers](Num id) { answers.onPaid({id}); }}, failed, code,
-                       purpose == Settlement ? settledLines : QList<Num>());
+        Deposits::postPaymentOrCharge(line, {this, [answers](Num id) { answers.onPaid({id}); }}, failed, code,
+                                      purpose == Settlement ? settledLines : QList<Num>());
     };
     phoneCode->clear(); // valid for one payment only
     const Callback<> pay{this, [=, this] {
@@ -621,7 +627,7 @@ void PaymentForm::reportEarlierPayment(const Fault &earlier, const Callbacks &an
     if (PendingRequest::isDuplicateAlreadySent(earlier))
         answers.onPaid({earlier.extendedData["arrived"].toDouble()});
     else
-        answers.onFailed(earlier.isReported ? earlier.faultString : QString());
+        answers.onFailed(earlier.isUserInformed ? earlier.faultString : QString());
 }
 
 bool PaymentForm::submitForSale(Num account, const QString &remark, const Callback<QList<CardPayment>> &paid,
@@ -630,7 +636,7 @@ bool PaymentForm::submitForSale(Num account, const QString &remark, const Callba
     auto payment = this->enteredPayment();
     if (!validate())
         return false;
-    startedAt = payment.begun;
+    startedAt = payment.entryStartedAt;
     lastAmount = payment.amount;
     payment.remark = remark;
     if (const auto card = std::exchange(payment.cardNo, QString()); !card.isEmpty())

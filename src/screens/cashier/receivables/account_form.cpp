@@ -32,7 +32,7 @@ const RateKind &anyCompanyRateKind()
 SuggestDataInput *createPayCodeField()
 {
     return new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &typed) {
-        return LocalDBUtil::findPayWays(typed, {.terminal = true, .scope = "A"});
+        return LocalDBUtil::findPayWays(typed, {.includesTerminalPayments = true, .scope = "A"});
     });
 }
 
@@ -86,7 +86,7 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                 {"isPermanent", "house_accounts_permanent", new CheckBoxX},
                 {"profileType", "ar_linked_to",
                  new SuggestDataInput(profileCodeList,
-                                      [] { return SuggestDatas(Language::list("code_no_desc_guest_arr")); }),
+                                      [] { return SuggestDatas(Language::listItems("code_no_desc_guest_arr")); }),
                  FieldRules{.onEdited = [this] { focusProfileField(); }}},
                 {"profileId", "company", new CompanyInput(anyCompanyRateKind),
                  FieldRules{.onEdited = [this] { copyCompanyData(); },
@@ -120,8 +120,8 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
                .add = [this](const ArAccountDto &newAccount, const auto &saved) { createAccount(newAccount, saved); },
                .change =
                    [](const ArAccountDto &account, const RecordStore<ArAccountDto>::SaveCallback &saved) {
-                       ArAccountFacade::updateAraccount(account.id, ArMaster::of(account), ArMasterGuest::of(account),
-                                                        account.name, saved);
+                       ArAccountFacade::updateAraccount(account.id, ArMaster::fromAccount(account),
+                                                        ArMasterGuest::fromAccount(account), account.name, saved);
                    },
                .deletedError = "find_fault_data_exists",
                .unchangedMessage = "no_find_any_modify"}})

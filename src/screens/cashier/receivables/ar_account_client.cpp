@@ -45,8 +45,8 @@ const QList<GridColumn> openEntryColumns{{"", "", 34, GridColumn::Select},
                                          {"rmno", "room_no", 60},
                                          {"guestName", "guest_name", 120},
                                          {"taDescript|taDescriptEn", "descript", 130},
-                                         createSumColumn("charge_label", &ArAccount::charged),
-                                         createSumColumn("pay_label", &ArAccount::paid),
+                                         createSumColumn("charge_label", &ArAccount::chargedAmount),
+                                         createSumColumn("pay_label", &ArAccount::paidAmount),
                                          createSumColumn("balance", &ArAccount::openAmount),
                                          {.title = "sta_gridColumn", .width = 105, .text = auditStatusText},
                                          {.field = "taRemark", .title = "remark", .width = 120, .text = displayRemark}};
@@ -58,8 +58,8 @@ const QList<GridColumn> folioLineColumns{{"number", "account_num_gridColumn", 60
                                          {"taNo", "taNo", 90},
                                          {"guestName", "guest_name", 110},
                                          {"taDescript|taDescriptEn", "descript", 120},
-                                         createSumColumn("charge_label", &ArAccount::charged),
-                                         createSumColumn("pay_label", &ArAccount::paid),
+                                         createSumColumn("charge_label", &ArAccount::chargedAmount),
+                                         createSumColumn("pay_label", &ArAccount::paidAmount),
                                          createSumColumn("balance", &ArAccount::openAmount)};
 const QList<GridColumn> monthColumns{{.title = "month", .width = 120, .text = entryMonthText},
                                      amountColumn("charge", "charge_label", 120),
@@ -112,7 +112,7 @@ QWidget *ArAccountClient::createEntriesPage()
         if (!displayedAccount.onlyOpenEntries || displayedAccount.selectedEntries.size() != 1)
             return;
         auto entry = toRecord<ArAccount>(row);
-        const auto originalRemark = LineRemark::of(entry.taRemark);
+        const auto originalRemark = LineRemark::parse(entry.taRemark);
         entry.taRemark = originalRemark.maskedText();
         (new FormDialog("remark", entry, {{"taRemark", "remark", new QLineEdit}},
                         [originalRemark](const ArAccount &typed, const CompletionHandler &saved) {
@@ -144,12 +144,12 @@ void ArAccountClient::dealWithData(const QVariant &data)
 
 void ArAccountClient::opened()
 {
-    EventLocator::listen(EventTypes::ARMASTERREFRESH, openContext(), [this] { refresh(); });
-    EventLocator::listen(EventTypes::ARACCOUNTDTOCHANGE, openContext(), [this](const ArAccountDto &account) {
+    EventLocator::listen(EventTypes::ARMASTERREFRESH, contextWhileOpen(), [this] { refresh(); });
+    EventLocator::listen(EventTypes::ARACCOUNTDTOCHANGE, contextWhileOpen(), [this](const ArAccountDto &account) {
         setAccount(account);
         refresh();
     });
-    EventLocator::listen(EventTypes::AR_ACCOUNT_SEL, openContext(),
+    EventLocator::listen(EventTypes::AR_ACCOUNT_SEL, contextWhileOpen(),
                          [this](const EntryFilter &filter) { selectMatchingEntries(filter); });
     tabs->open(0);
     loadEntries();
@@ -174,13 +174,13 @@ void ArAccountClient::refresh()
 void ArAccountClient::loadAccount(const QString &id)
 {
     ArAccountFacade::findArByArid(
-        id, "0", {openContext(), latestAccount([this](const QList<ArAccountDto> &found) {
+        id, "0", {contextWhileOpen(), latestAccount([this](const QList<ArAccountDto> &found) {
                       if (found.isEmpty())
                           return void(TheAlert::show(Language::text("find_fault_data_exists")));
                       setAccount(found.first());
                       loadEntries();
                   })},
-        {openContext(), [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
+        {contextWhileOpen(), [](const Fault &) { TheAlert::show(Language::text("query_error")); }});
 }
 
 // Shows another account, or new data of the same account. Another account also clears the entries.
@@ -217,7 +217,7 @@ void ArAccountClient::loadEntries()
         return clearAccount();
     // The summary and the actions need the open entries, even if the list shows others.
     ArAccountFacade::findArAccountByAccntEffective(
-        {}, id, true, {openContext(), latestOpenEntries([this](const QList<ArAccount> &openEntries) {
+        {}, id, true, {contextWhileOpen(), latestOpenEntries([this](const QList<ArAccount> &openEntries) {
                            displayedAccount.isLoaded = true;
                            setOpenEntries(openEntries);
                        })});
@@ -226,11 +226,11 @@ void ArAccountClient::loadEntries()
         updateSelectedEntries();
     };
     if (selectedView == Months)
-        ArAccountFacade::findAccountAnalysisByAccount(id, 12, {openContext(), latestEntries(showRows)});
+        ArAccountFacade::findAccountAnalysisByAccount(id, 12, {contextWhileOpen(), latestEntries(showRows)});
     else if (selectedView == Details)
-        ArAccountFacade::findArAccountByAccnt(id, {openContext(), latestEntries(showRows)});
+        ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestEntries(showRows)});
     else if (!displayedAccount.onlyOpenEntries)
-        ArAccountFacade::findArAccountByAccntEffective({}, id, false, {openContext(), latestEntries(showRows)});
+        ArAccountFacade::findArAccountByAccntEffective({}, id, false, {contextWhileOpen(), latestEntries(showRows)});
 }
 
 void ArAccountClient::clearAccount()
@@ -258,7 +258,7 @@ void ArAccountClient::updateSelectedEntries()
 
 void ArAccountClient::showSelectionTotals()
 {
-    const auto totals = ReceivableTotals::of(displayedAccount.selectedEntries);
+    const auto totals = ReceivableTotals::sumOfEntries(displayedAccount.selectedEntries);
     const auto formatTotalWithWrittenOff = [](const char *caption, Money total, Money writtenOff) {
         return Language::text(caption) + u' ' + total.toString() + '[' + writtenOff.toString() + ']';
     };
@@ -277,7 +277,7 @@ void ArAccountClient::selectMatchingEntries(const EntryFilter &filter)
     if (!displayedAccount.onlyOpenEntries || displayedAccount.entries.isEmpty())
         return;
     QSet<QString> matchingIds;
-    for (const auto &entry : filter.apply(displayedAccount.entries))
+    for (const auto &entry : filter.filterEntries(displayedAccount.entries))
         matchingIds << entry.id.toString();
     dg->selectWhere([&](const QVariant &row) { return matchingIds.contains(toRecord<ArAccount>(row).id.toString()); });
     updateSelectedEntries();

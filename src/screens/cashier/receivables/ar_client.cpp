@@ -88,7 +88,7 @@ ArClient::ArClient()
     // Hides the list while a record is edited, to make room for the form.
     auto *accounts = new QWidget;
     Column{noMargin, Row{noMargin, category, stretch, state}, {list, 1}}.attachTo(accounts);
-    connect(form, &ActionList::refreshed, accounts, [this, accounts] { accounts->setVisible(!form->isEdited()); });
+    connect(form, &ActionList::statesUpdated, accounts, [this, accounts] { accounts->setVisible(!form->isEdited()); });
     Column{{accounts, 3}, {form->page(3), 2}}.attachTo(this);
 }
 

@@ -17,7 +17,7 @@ namespace {
 
 QString entrySummaryText(const ArAccount &entry)
 {
-    const auto amount = entry.charged() + entry.paid();
+    const auto amount = entry.chargedAmount() + entry.paidAmount();
     return QStringList{entry.bizDate.toString("yyyy-MM-dd"),
                        entry.rmno,
                        entry.guestName,
@@ -121,11 +121,11 @@ void showReceivableEntry(const ArAccount &entry)
     window->open();
 }
 
-void auditEntry(const ArAccount &entry, const CompletionHandler &audited)
+void openEntryAudit(const ArAccount &entry, const CompletionHandler &audited)
 {
     Column content{};
     auto *window = createEntryWindow(entry, "shenhe_lable", content);
-    const auto originalRemark = LineRemark::of(entry.taRemark);
+    const auto originalRemark = LineRemark::parse(entry.taRemark);
     auto *remark = new QLineEdit(originalRemark.maskedText());
     content->addLayout(WideForm{"remark", remark});
     const auto buttons = window->okCancel([=] {
@@ -167,7 +167,7 @@ void showLinkedAccounts(const ArAccountDto &account, const Callback<> &changed)
          .columns = {{"id", "accounts", 70}, {"name", "ar_client_name", 230}, amountColumn("balance", "ar_owed", 110)},
          .loadsWhenOpened = true});
     const auto openLinkForm = [id = account.id](const QVariant &, const CompletionHandler &done) {
-        auto *accountField = receivableField(id);
+        auto *accountField = createReceivableField(id);
         (new FormDialog("ar_link", QVariantMap(),
                         {{"account", "ar_account", accountField, FieldRules{.check = required("ar_no_account")}}},
                         [id](const QVariantMap &typed, const CompletionHandler &added) {

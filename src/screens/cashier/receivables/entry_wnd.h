@@ -9,7 +9,7 @@
 // which assign payments to the charges that they cover.
 void showReceivableEntry(const ArAccount &entry);
 // Like showReceivableEntry(), with a button that marks the entry as audited.
-void auditEntry(const ArAccount &entry, const CompletionHandler &audited);
+void openEntryAudit(const ArAccount &entry, const CompletionHandler &audited);
 
 // Lists charges with the payments that cover them. `example` selects the pairs of one write-off or of one entry.
 void listWriteOffPairs(const ArApplyDetailDto &example, const ListCallback &show);

@@ -71,7 +71,7 @@ void postPaymentAtTerminal(const View &view, const ArAccount &entry, const Compl
     auto line = ReceivableChanges::toFolioLine(entry);
     line.taRemark = (entry.guestName + u' ' + entry.taRemark).trimmed(); // folio lines have no field for the name
     CardEntry::processPayment(line.pay < Money(0) ? CardPayment::makeRefund(line, folioLines, selectedIds)
-                                                  : CardPayment::of(line),
+                                                  : CardPayment::fromFolioLine(line),
                               {sessionContext(), [posted](const CardPayment &) { posted(); }},
                               {sessionContext(), [posted](const CardPaymentError &fault) {
                                    if (!fault.isPending)
@@ -94,8 +94,8 @@ std::function<void(const View &, const CompletionHandler &)> createPostingAction
         const auto isReasonShown = [isCorrection] { return isCorrection; };
         const auto sendPosting = [=, startedAt = newTimestamp()](const QVariantMap &typed,
                                                                  const CompletionHandler &posted) {
-            auto entry = ReceivableChanges::toEntry(view.account.id, codeInput->selectedItem<CodeTransaction>(),
-                                                    amountInput->value(), startedAt);
+            auto entry = ReceivableChanges::createEntry(view.account.id, codeInput->selectedItem<CodeTransaction>(),
+                                                        amountInput->value(), startedAt);
             for (const auto &[field, name] : {std::pair(&ArAccount::guestName, "guestName"),
                                               {&ArAccount::rmno, "rmno"},
                                               {&ArAccount::taNo, "taNo"},
@@ -105,7 +105,7 @@ std::function<void(const View &, const CompletionHandler &)> createPostingAction
             if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
                 postPaymentAtTerminal(view, entry, posted);
             else
-                ReceivableChanges::post(entry, {}, posted, posted);
+                ReceivableChanges::postEntry(entry, {}, posted, posted);
         };
         (new FormDialog(isCorrection ? "folio_adjust" : "ar_step4_title", QVariantMap(),
                         {{"code", isCorrection ? "code" : "charge_code_colon", codeInput,
@@ -133,7 +133,7 @@ QString invoicedEntriesWarning(const View &view)
     Money sum = 0;
     for (const auto &entry : view.selectedEntries)
         if (!entry.invoiceCode.isEmpty() || Money(entry.invoiceAmt.toDouble()) > Money(0))
-            sum += entry.charged() + entry.paid();
+            sum += entry.chargedAmount() + entry.paidAmount();
     return sum == Money(0) ? QString()
                            : LanguageUtil::getMessage(Language::text("ar_transfer_invoiced"), sum.toString());
 }
@@ -143,7 +143,7 @@ void openEntryTransferForm(const View &view, const CompletionHandler &done)
     QVariantList ids;
     for (const auto &entry : view.selectedEntries)
         ids << entry.id.toString();
-    auto *targetAccountInput = receivableField(view.account.id);
+    auto *targetAccountInput = createReceivableField(view.account.id);
     (new FormDialog("trans_ar_account_info", QVariantMap(),
                     {{"account", "ar_account", targetAccountInput, FieldRules{.check = required("ar_no_account")}},
                      {"remark", "remark", new QLineEdit}},
@@ -170,7 +170,7 @@ void auditRemainingEntries(QList<ArAccount> remaining, const CompletionHandler &
         return ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                                UserManager::getUserCode(), QString::number(UserManager::getCashier()),
                                                "", auditNext, stopAuditing);
-    TheAlert::show(Language::text("is_sure_shenhe") + '\n' + entry.charged().toString() + ' ' +
+    TheAlert::show(Language::text("is_sure_shenhe") + '\n' + entry.chargedAmount().toString() + ' ' +
                        displayRemark(QVariant::fromValue(entry)),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {sessionContext(), [=](TheAlert::Button pressed) {
@@ -185,7 +185,7 @@ void auditSelectedEntries(const View &view, const CompletionHandler &done)
 {
     const auto entries = view.unauditedEntries();
     if (view.selectedEntries.size() == 1 && !entries[0].isFromOutlet())
-        auditEntry(entries[0], done);
+        openEntryAudit(entries[0], done);
     else
         auditRemainingEntries(entries, done);
 }
@@ -283,8 +283,8 @@ QWidget *createCardHoldList(const ArAccountDto &account)
 // Holds an amount on a card. This increases the credit limit of the account.
 void openCardHoldForm(const View &view, const CompletionHandler &done)
 {
-    auto *paymentCodeInput =
-        new SuggestDataInput(SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.normal = false}); });
+    auto *paymentCodeInput = new SuggestDataInput(
+        SuggestAdvancedPayMent, [] { return LocalDBUtil::getPayWay2({.includesOrdinaryPayments = false}); });
     auto *amountInput = new NumericTextinput;
     const auto selectedPaymentCode = [paymentCodeInput] {
         return toRecord<CodeTransaction>(value(paymentCodeInput->selectedItem(), "preTa"));
@@ -298,7 +298,7 @@ void openCardHoldForm(const View &view, const CompletionHandler &done)
                                              .cardNo = typed["cardNo"].toString(),
                                              .authNo = typed["authNo"].toString(),
                                              .remark = typed["remark"].toString(),
-                                             .begun = startedAt});
+                                             .entryStartedAt = startedAt});
         hold.accntType = "A";
         Deposits::postHold(hold, held, held);
     };
@@ -312,7 +312,7 @@ void openCardHoldForm(const View &view, const CompletionHandler &done)
          {"authNo", "simple_m_creditNo", new QLineEdit},
          {"remark", "remark", new QLineEdit}},
         sendHold);
-    dialog->insertAbove(createCardHoldList(view.account));
+    dialog->insertAboveFields(createCardHoldList(view.account));
     dialog->open(done);
     paymentCodeInput->setFocus(Qt::PopupFocusReason);
 }
@@ -348,13 +348,13 @@ const QList<Action<ReceivableView>> &receivableActions()
          .keys = 'O',
          .isEnabled = isAccountActive,
          .permission = "ar!posting",
-         .call = receivePayment},
+         .call = openReceivablePayment},
         {.caption = "hexiao_lable",
          .keys = 'W',
          .isEnabled = isActiveAndLoaded,
          .permission = "ar!apply",
          .refusalReason = [](const View &view) { return view.writeOffError(); },
-         .call = writeOffEntries},
+         .call = openWriteOffWindow},
         {.caption = "shenhe_lable",
          .keys = 'H',
          .isEnabled = [](const View &view) { return !view.unauditedEntries().isEmpty(); },
@@ -365,7 +365,7 @@ const QList<Action<ReceivableView>> &receivableActions()
                  return view.selectedEntries.size() < 2
                             ? QString()
                             : LanguageUtil::getMessage(Language::text("ar_audit_sure"), int(entries.size()),
-                                                       ReceivableTotals::of(entries).openAmount.toString());
+                                                       ReceivableTotals::sumOfEntries(entries).openAmount.toString());
              },
          .call = auditSelectedEntries},
         {.caption = "ar_statement", .keys = 'F', .isEnabled = hasSelection, .call = printAccountStatement},
@@ -380,7 +380,7 @@ const QList<Action<ReceivableView>> &receivableActions()
          .call = createPostingAction(false)},
         {.caption = "hexiao_history_lable",
          .keys = 'Y',
-         .call = [](const View &view, const CompletionHandler &done) { showWriteOffs(view.account.id, done); }},
+         .call = [](const View &view, const CompletionHandler &done) { showWriteOffHistory(view.account.id, done); }},
         {.caption = "folio_transfer",
          .keys = 'T',
          .isEnabled = isActiveAndLoaded,
@@ -396,7 +396,7 @@ const QList<Action<ReceivableView>> &receivableActions()
         {.caption = "scan_pay",
          .keys = 'Q',
          .isEnabled = isAccountActive,
-         .call = receivePhonePayment,
+         .call = openReceivablePhonePayment,
          .isInMoreMenu = true},
         {.caption = "folio_adjust",
          .keys = 'J',
@@ -436,7 +436,7 @@ const QList<Action<ReceivableView>> &receivableActions()
          .isInMoreMenu = true},
         {.caption = "ar_close",
          .isEnabled = [](const View &view) { return view.isActive() && view.isLoaded; },
-         .refusalReason = [](const View &view) { return view.canClose() ? "" : "cant_check_out"; },
+         .refusalReason = [](const View &view) { return view.canCloseAccount() ? "" : "cant_check_out"; },
          .question =
              [](const View &view) {
                  return LanguageUtil::getMessage(Language::text("ar_account_close"), view.account.name);

@@ -23,7 +23,7 @@ static constexpr CodeList receivableAccounts{.key = "id",
                                              .hidesCode = true,
                                              .isForPosting = true};
 
-SuggestDataInput *receivableField(const QString &excludedAccount)
+SuggestDataInput *createReceivableField(const QString &excludedAccount)
 {
     auto *field = new SuggestDataInput(
         receivableAccounts, [excludedAccount](const QString &typed, const SuggestCallback &answer) {

@@ -121,7 +121,7 @@ private:
 
 void openReceivePayment(const ReceivableView &view, bool byPhone, const CompletionHandler &done)
 {
-    const auto selectedAmount = ReceivableTotals::of(view.selectedEntries).openAmount;
+    const auto selectedAmount = ReceivableTotals::sumOfEntries(view.selectedEntries).openAmount;
     ArAccountFacade::findArByArid(
         view.account.id, "0",
         {UserManager::sessionContext(),
@@ -133,12 +133,12 @@ void openReceivePayment(const ReceivableView &view, bool byPhone, const Completi
 
 } // namespace
 
-void receivePayment(const ReceivableView &account, const CompletionHandler &done)
+void openReceivablePayment(const ReceivableView &account, const CompletionHandler &done)
 {
     openReceivePayment(account, false, done);
 }
 
-void receivePhonePayment(const ReceivableView &account, const CompletionHandler &done)
+void openReceivablePhonePayment(const ReceivableView &account, const CompletionHandler &done)
 {
     openReceivePayment(account, true, done);
 }

@@ -62,18 +62,19 @@ public:
         charges->setMinimumHeight(Theme::size(290));
         connect(payments, &Grid::edited, this, [this](int row, const QByteArray &) {
             const auto paymentRow = payments->model()->row(row);
-            writeOffPlan.setUsed(value(paymentRow, "index").toInt(), value(paymentRow, "used").toString() == u"T");
+            writeOffPlan.setPaymentUsed(value(paymentRow, "index").toInt(),
+                                        value(paymentRow, "used").toString() == u"T");
             coverSelectedCharges();
         });
         connect(charges, &Grid::edited, this, [this](int row, const QByteArray &field) {
             const auto chargeRow = charges->model()->row(row);
             const int chargeIndex = value(chargeRow, "index").toInt();
             if (field == "part")
-                writeOffPlan.cover(chargeIndex, value(chargeRow, "part").toDouble());
+                writeOffPlan.coverCharge(chargeIndex, value(chargeRow, "part").toDouble());
             else
-                writeOffPlan.cover(chargeIndex, value(chargeRow, "used").toString() == u"T"
-                                                    ? writeOffPlan.charges[chargeIndex].openAmount()
-                                                    : Money(0));
+                writeOffPlan.coverCharge(chargeIndex, value(chargeRow, "used").toString() == u"T"
+                                                          ? writeOffPlan.charges[chargeIndex].openAmount()
+                                                          : Money(0));
             updateGrids();
         });
         Row totalsRow{paymentsTotal,
@@ -82,13 +83,13 @@ public:
                       noPaymentWarning,
                       stretch,
                       pushButton("ar_write_off_oldest", this, [this] {
-                          writeOffPlan.coverOldest();
+                          writeOffPlan.coverOldestCharges();
                           updateGrids();
                       })};
         totalsRow->setSpacing(Theme::size(2 * Theme::Gap));
         Column{payments, charges, totalsRow, okCancel([=, this] { sendWriteOff(written); })}.attachTo(content());
         for (int payment = 0; payment < writeOffPlan.payments.size(); ++payment)
-            writeOffPlan.setUsed(payment, !selection.payments.isEmpty() || writeOffPlan.payments.size() == 1);
+            writeOffPlan.setPaymentUsed(payment, !selection.payments.isEmpty() || writeOffPlan.payments.size() == 1);
         quitBtn = writeOffPlan.usedPaymentTotal() > Money(0) ? charges : payments;
         coverSelectedCharges();
     }
@@ -118,7 +119,7 @@ private:
     void coverSelectedCharges()
     {
         if (hasSelectedCharges)
-            writeOffPlan.coverOldest();
+            writeOffPlan.coverOldestCharges();
         updateGrids();
     }
 
@@ -128,7 +129,7 @@ private:
             for (int row = 0; row < grid->model()->rowCount(); ++row) {
                 const auto &gridRow = grid->model()->row(row);
                 const int index = value(gridRow, "index").toInt();
-                const auto coveredAmount = grid == charges ? writeOffPlan.covered(index) : Money(0);
+                const auto coveredAmount = grid == charges ? writeOffPlan.coveredAmount(index) : Money(0);
                 const QString isUsedFlag =
                     coveredAmount > Money(0) || (grid == payments && writeOffPlan.isUsed(index)) ? "T" : "F";
                 const auto amount = coveredAmount == Money(0) ? Money() : coveredAmount;
@@ -138,14 +139,14 @@ private:
                     grid->model()->setValue(row, "used", isUsedFlag);
             }
         paymentsTotal->setText(writeOffPlan.usedPaymentTotal().toString());
-        coveredTotal->setText(writeOffPlan.covered().toString());
-        uncoveredTotal->setText(writeOffPlan.remaining().toString());
+        coveredTotal->setText(writeOffPlan.coveredAmount().toString());
+        uncoveredTotal->setText(writeOffPlan.remainingPaymentAmount().toString());
         noPaymentWarning->setVisible(writeOffPlan.usedPaymentTotal() == Money(0));
     }
 
     void sendWriteOff(const CompletionHandler &written)
     {
-        const auto pairs = writeOffPlan.pairs();
+        const auto pairs = writeOffPlan.paymentAssignments();
         if (pairs.isEmpty())
             return void(TheAlert::show(Language::text(
                 writeOffPlan.usedPaymentTotal() == Money(0) ? "ar_write_off_choose" : "ar_write_off_none")));
@@ -180,7 +181,7 @@ private:
 
 } // namespace
 
-void writeOffEntries(const ReceivableView &account, const CompletionHandler &done)
+void openWriteOffWindow(const ReceivableView &account, const CompletionHandler &done)
 {
     // If the user has selected only charges, offers all payments for them. If the user has selected only payments,
     // offers all charges.
@@ -196,7 +197,7 @@ void writeOffEntries(const ReceivableView &account, const CompletionHandler &don
     EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); // a colleague may have audited a payment meanwhile
 }
 
-void showWriteOffs(const QString &account, const Callback<> &changed)
+void showWriteOffHistory(const QString &account, const Callback<> &changed)
 {
     auto *window = new AbstractWnd("hexiao_history_lable");
     auto *list = new ListView(

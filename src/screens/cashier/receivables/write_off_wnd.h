@@ -4,7 +4,7 @@
 #include "ui/panels/completion_handler.h"
 
 // Lets the user choose which payments cover which charges.
-void writeOffEntries(const ReceivableView &account, const CompletionHandler &done);
+void openWriteOffWindow(const ReceivableView &account, const CompletionHandler &done);
 // Lists earlier write-offs, latest first. A write-off assigns payments to the charges that they cover, and can be
 // reversed here.
-void showWriteOffs(const QString &account, const Callback<> &changed);
+void showWriteOffHistory(const QString &account, const Callback<> &changed);

@@ -44,7 +44,7 @@ void layOut(QWidget *line, const QList<QWidget *> &widgets)
 
 } // namespace
 
-QWidget *MasterLiveItem::header()
+QWidget *MasterLiveItem::createColumnCaptions()
 {
     QList<QWidget *> captions;
     for (const auto &column : columns) {
@@ -107,15 +107,15 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->handleNameEdited(this->index); });
     connect(static_cast<DropField *>(guest.nation.control), &DropField::changed, this,
             [=, this] { guests->handleCountryEdited(this->index); });
-    guests->attachFields(static_cast<QLineEdit *>(guest.idNo.control),
-                         static_cast<CardNumberInput *>(guest.memberNo.control),
-                         [this] { return isVisible() ? this->index : -1; });
+    guests->connectFields(static_cast<QLineEdit *>(guest.idNo.control),
+                          static_cast<CardNumberInput *>(guest.memberNo.control),
+                          [this] { return isVisible() ? this->index : -1; });
 }
 
 void MasterLiveItem::setFMasterDto(const FMasterDto &guest)
 {
     fields->show(guest);
-    fields->lock("card", StayFieldLocks(guests->at(0)).card);
+    fields->lock("card", StayFieldLocks(guests->at(0)).isMemberCardLocked);
     cardLevel->setText(guest.masterDes.cardLevelDes);
     timesIn->setText(guests->timesIn(index));
 }

@@ -16,7 +16,7 @@ class MasterLiveItem : public QFrame
 
 public:
     MasterLiveItem(RoomGuests *guests, int index);
-    static QWidget *header();
+    static QWidget *createColumnCaptions();
 
     const int index; // 0 is the main guest
 

@@ -25,17 +25,17 @@
 ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     : StayStep(stay)
     , bookerNames(booker)
-    , guestGroup(new ButtonBar(RateGuestType::captions() << RateGuestType::of(RateGuestType::Group).caption))
+    , guestGroup(new ButtonBar(RateGuestType::captions() << RateGuestType::findGuestType(RateGuestType::Group).caption))
     , scanner(new DocumentScanner(10, false))
     , addRsvSrc(new QPushButton(icon("add"), {}))
     , rsvNo(new QLabel)
     , rsvSrcGroup(new QVBoxLayout)
 {
-    rsvSrcGroup->addWidget(createBlock());
-    partners = new PartnerFields(stay, blocks.first()->pricing);
+    rsvSrcGroup->addWidget(createBlockRow());
+    partners = new PartnerFields(stay, blockRows.first()->pricing);
     partners->setParent(this);
     auto *mobile = makeMobileNumberLineEdit(), *guestMobile = makeMobileNumberLineEdit();
-    const auto copyMobileToGuest = [=, this] { bookerNames->copyToGuest(mobile, guestMobile); };
+    const auto copyMobileToGuest = [=, this] { bookerNames->copyBookerFieldToGuest(mobile, guestMobile); };
     const FieldRules lockRules{.locks = {"market", "all"}};
     guestFields = new FieldTable(
         this,
@@ -126,7 +126,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
         if (std::exchange(isScanRequested, false) || enteredName.isEmpty() || enteredName == StaticConst::NoName)
             applyDocument();
         else if (enteredName != document.name.trimmed())
-            showScanNotice(document.name, enteredName, {openContext(), applyDocument});
+            showScanNotice(document.name, enteredName, {contextWhileOpen(), applyDocument});
     });
     connect(&stay, &ShownStay::replaced, this, removeScanNotice);
     // Removes the notice about a scanned document, because it was about the previous name.
@@ -134,19 +134,19 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     connect(guestGroup, &ButtonBar::changed, this, [this](int type) { setGuestType(RateGuestType::Type(type)); });
     connect(guestGroup, &ButtonBar::pressed, partners, &PartnerFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {openContext(), [this] { addBlock(); }});
+        FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
     // Passes the company or card on to the other blocks, because all blocks have the same payer.
     connect(partners->companyInput, &DropField::changed, this, [this] {
-        for (auto *block : blocks.mid(1))
-            block->pricing.chooseCompany(partners->companyInput->company());
+        for (auto *block : blockRows.mid(1))
+            block->pricing.chooseCompany(partners->companyInput->selectedCompany());
     });
-    connect(&blocks.first()->pricing, &Pricing::cardBenefitsApplied, this, [this](const CardBenefits &benefits) {
-        for (auto *block : blocks.mid(1))
+    connect(&blockRows.first()->pricing, &Pricing::cardBenefitsApplied, this, [this](const CardBenefits &benefits) {
+        for (auto *block : blockRows.mid(1))
             block->pricing.applyCardBenefits(benefits);
     });
     connect(partners, &PartnerFields::ratecodeChosen, this, [this](const QString &code) {
-        for (auto *block : blocks.mid(1))
+        for (auto *block : blockRows.mid(1))
             block->pricing.chooseRatecode(code);
     });
     connect(&stay, &ShownStay::changed, this, [this] {
@@ -157,16 +157,16 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     });
 }
 
-RsvSrcItem *ReservationPage::createBlock()
+RsvSrcItem *ReservationPage::createBlockRow()
 {
     auto *block = new RsvSrcItem(stay);
-    blocks.append(block);
-    connect(&block->pricing, &Pricing::changed, this, &ReservationPage::priceLoaded);
-    connect(block, &RsvSrcItem::removed, this, [this, index = int(blocks.size()) - 1] {
+    blockRows.append(block);
+    connect(&block->pricing, &Pricing::pricedStayChanged, this, &ReservationPage::blockPriceChanged);
+    connect(block, &RsvSrcItem::removalRequested, this, [this, index = int(blockRows.size()) - 1] {
         getPageValues();
-        deleteBlock(stay, index, {openContext(), [this, index] {
+        deleteBlock(stay, index, {contextWhileOpen(), [this, index] {
                                       updateTotalsFromBlocks(*stay);
-                                      showBlocks(index);
+                                      updateBlockRows(index);
                                       addRsvSrc->setFocus(); // the focus may have been in the deleted row
                                       stay.notifyEdited();
                                   }});
@@ -174,17 +174,17 @@ RsvSrcItem *ReservationPage::createBlock()
     return block;
 }
 
-void ReservationPage::showBlocks(int from)
+void ReservationPage::updateBlockRows(int from)
 {
-    while (blocks.size() < stay->rsvSrcList.size())
-        rsvSrcGroup->addWidget(createBlock());
+    while (blockRows.size() < stay->rsvSrcList.size())
+        rsvSrcGroup->addWidget(createBlockRow());
     // Deletes surplus rows, so that pending replies can't reach them.
-    while (blocks.size() > stay->rsvSrcList.size()) {
-        blocks.last()->hide();
-        blocks.takeLast()->deleteLater();
+    while (blockRows.size() > stay->rsvSrcList.size()) {
+        blockRows.last()->hide();
+        blockRows.takeLast()->deleteLater();
     }
-    for (int i = from; i < blocks.size(); ++i)
-        blocks[i]->load(i, *blocks.first());
+    for (int i = from; i < blockRows.size(); ++i)
+        blockRows[i]->showBlock(i, *blockRows.first());
     setTabOrderByLayout(this);
 }
 
@@ -197,9 +197,9 @@ void ReservationPage::addBlock()
     newBlock.packages = stay->rsvSrcList.last().packages;
     stay->rsvSrcList.append(newBlock);
     updateTotalsFromBlocks(*stay);
-    showBlocks(int(stay->rsvSrcList.size()) - 1);
+    updateBlockRows(int(stay->rsvSrcList.size()) - 1);
     stay.notifyEdited();
-    blocks.last()->focusRmtype();
+    blockRows.last()->focusRmtype();
 }
 
 void ReservationPage::setGuestType(RateGuestType::Type type)
@@ -207,7 +207,7 @@ void ReservationPage::setGuestType(RateGuestType::Type type)
     auto &rsvClass = stay->masterBase.rsvClass;
     const auto previousClass =
         std::exchange(rsvClass, type == RateGuestType::Group ? StayClass::GROUP : StayClass::ORDINARY);
-    for (auto *block : std::as_const(blocks)) {
+    for (auto *block : std::as_const(blockRows)) {
         // Clears the rate code, because groups and individuals have different ones.
         if (previousClass != rsvClass)
             block->pricing.chooseRatecode({});
@@ -218,7 +218,7 @@ void ReservationPage::setGuestType(RateGuestType::Type type)
 
 void ReservationPage::updatePayerFields()
 {
-    guestGroup->setSelectedIndex(blocks.first()->pricing.guestType()->type);
+    guestGroup->setSelectedIndex(blockRows.first()->pricing.guestType()->type);
     partners->updateFields();
     payerFields->updateVisibility();
 }
@@ -229,32 +229,33 @@ void ReservationPage::setPageValues()
         table->show(*stay);
     const auto &base = stay->masterBase;
     rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
-    showBlocks();
+    updateBlockRows();
     partners->setPageValues();
     updatePayerFields();
-    lock();
+    updateLocks();
 }
 
-void ReservationPage::lock()
+void ReservationPage::updateLocks()
 {
     const StayFieldLocks locks(*stay);
     for (auto *table : {guestFields, payerFields, otherFields}) {
-        table->lock("all", locks.all);
-        table->lock("rate", locks.rate);
-        table->lock("centre", locks.rate);
+        table->lock("all", locks.areAllFieldsLocked);
+        table->lock("rate", locks.isRateLocked);
+        table->lock("centre", locks.isRateLocked);
         table->lock("market", stay->isTaobaoface());
     }
-    guestGroup->setEnabled(!locks.rate);
-    addRsvSrc->setEnabled(!locks.all && !stay->isTaobaoface() && !(stay->isNew() && stay->value.isValid()));
+    guestGroup->setEnabled(!locks.isRateLocked);
+    addRsvSrc->setEnabled(!locks.areAllFieldsLocked && !stay->isTaobaoface() &&
+                          !(stay->isNew() && stay->value.isValid()));
 }
 
 void ReservationPage::opened()
 {
     stay->selectedStepName = stepName;
     isScanRequested = false;
-    scanner->open(openContext());
-    connect(openContext(), &QObject::destroyed, this, removeScanNotice);
-    blocks.first()->pricing.findCardHolder();
+    scanner->connectScanner(contextWhileOpen());
+    connect(contextWhileOpen(), &QObject::destroyed, this, removeScanNotice);
+    blockRows.first()->pricing.findCardHolder();
     bookerNames->resrvName->setFocus(Qt::TabFocusReason);
     bookerNames->resrvName->selectAll();
 }
@@ -264,12 +265,12 @@ void ReservationPage::getPageValues()
     for (auto *table : {guestFields, otherFields})
         table->writeTo(*stay);
     partners->getPageValues();
-    for (auto *block : std::as_const(blocks))
+    for (auto *block : std::as_const(blockRows))
         block->getPageValue();
-    const auto &before = stay.loaded().masterBase;
+    const auto &before = stay.loadedRecord().masterBase;
     auto &base = stay->masterBase;
     // Takes the reservation's arrival from its blocks, because only they have a field for it.
-    if (const auto arrival = stayPeriodOf(*stay).arr; stay->isNew() || arrival != stayPeriodOf(stay.loaded()).arr)
+    if (const auto arrival = stayPeriodOf(*stay).arr; stay->isNew() || arrival != stayPeriodOf(stay.loadedRecord()).arr)
         base.arr = arrival;
     // The field for the time until which the rooms are held has no date. The time is on the day of arrival or in
     // the night after.
@@ -285,18 +286,19 @@ bool ReservationPage::validate()
     return validateForms({payerFields, guestFields, otherFields}) &&
            (stay->isTaobaoface() ||
             checkFields({{otherFields->control("masterBase.cutoffDate"), isHeldAfterArrival, "arrKeepError"}})) &&
-           std::ranges::all_of(blocks,
-                               [](RsvSrcItem *block) { return block->validate() && validateForms(block->forms()); });
+           std::ranges::all_of(blockRows, [](RsvSrcItem *block) {
+               return block->validate() && validateForms(block->formsToValidate());
+           });
 }
 
-void ReservationPage::confirm(const Callback<> &allowed)
+void ReservationPage::runSaveChecks(const Callback<> &allowed)
 {
     Callback<> next{this, [this, allowed] {
                         if (validate())
                             allowed();
                     }};
-    std::for_each(blocks.rbegin(), blocks.rend(), [&](RsvSrcItem *block) {
-        next = {this, [block, next] { block->confirm(next); }};
+    std::for_each(blockRows.rbegin(), blockRows.rend(), [&](RsvSrcItem *block) {
+        next = {this, [block, next] { block->runWhenPriceAllowed(next); }};
     });
     next();
 }

@@ -26,21 +26,21 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
-    void confirm(const Callback<> &allowed) override;
+    void runSaveChecks(const Callback<> &allowed) override;
 
     BookerNames *const bookerNames;
     PartnerFields *partners; // shared by all blocks
 
 Q_SIGNALS:
-    void priceLoaded();
+    void blockPriceChanged();
 
 private:
-    void showBlocks(int from = 0);
+    void updateBlockRows(int from = 0);
     void addBlock();
-    RsvSrcItem *createBlock();
+    RsvSrcItem *createBlockRow();
     void setGuestType(RateGuestType::Type type);
     void updatePayerFields();
-    void lock();
+    void updateLocks();
 
     ButtonBar *guestGroup;
     FieldTable *guestFields, *payerFields, *otherFields;
@@ -49,5 +49,5 @@ private:
     QPushButton *addRsvSrc;
     QLabel *rsvNo;
     QVBoxLayout *rsvSrcGroup;
-    QList<RsvSrcItem *> blocks;
+    QList<RsvSrcItem *> blockRows;
 };

@@ -21,7 +21,7 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     const auto &fields = prices.fields();
     const auto isPrice = [](const FormField &field) { return field.name != "ratecode"; };
     const auto price = std::find_if(fields.begin(), fields.end(), isPrice);
-    room = new BlockFields(this, stay, pricing, {fields.begin(), price});
+    blockForm = new BlockFields(this, stay, pricing, {fields.begin(), price});
     rateFields = new FieldTable(this, {price, fields.end()});
     setStyleClass(this, "card");
     setStyleClass(closeButton, "link");
@@ -31,7 +31,7 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     auto policy = closeButton->sizePolicy();
     policy.setRetainSizeWhenHidden(true); // keeps the rows aligned
     closeButton->setSizePolicy(policy);
-    auto days = room->blockFields->form(3), costs = rateFields->form();
+    auto days = blockForm->fieldTable->form(3), costs = rateFields->form();
     for (auto *form : {days.operator->(), costs.operator->()}) {
         form->measures.paddingLeft = form->measures.paddingTop = 0;
         form->measures.horizontalGap = form->measures.verticalGap = 8;
@@ -41,54 +41,55 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
     all->setContentsMargins(Theme::size(12), Theme::size(12), Theme::size(4), Theme::size(4));
     all.attachTo(this);
 
-    for (auto *table : {room->blockFields, rateFields})
+    for (auto *table : {blockForm->fieldTable, rateFields})
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {
-            if (table == room->blockFields && name != "ratecode")
+            if (table == blockForm->fieldTable && name != "ratecode")
                 return; // BlockFields writes its own fields: the dates and rooms
             table->writeTo(this->stay->rsvSrcList[pricing.blockIndex()], name);
-            pricing.applySelection();
+            pricing.applyEditedSelection();
             updateFields();
         });
-    connect(&pricing, &Pricing::changed, this, &RsvSrcItem::updateFields);
+    connect(&pricing, &Pricing::pricedStayChanged, this, &RsvSrcItem::updateFields);
     connect(&prices, &PriceFields::priceEdited, this, &RsvSrcItem::updateFields);
-    connect(closeButton, &QPushButton::clicked, this, &RsvSrcItem::removed);
+    connect(closeButton, &QPushButton::clicked, this, &RsvSrcItem::removalRequested);
 }
 
-void RsvSrcItem::load(int index, const RsvSrcItem &first)
+void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
 {
-    pricing.load(stay.loaded(), index);
+    pricing.loadRecord(stay.loadedRecord(), index);
     pricing.copyPayer(first.pricing);
-    room->setPageValues();
+    blockForm->setPageValues();
     rateFields->show(stay->rsvSrcList[index]);
     prices.updateFields(rateFields);
-    prices.updateFields(room->blockFields);
+    prices.updateFields(blockForm->fieldTable);
     closeButton->setVisible(index > 0);
-    closeButton->setEnabled(!StayFieldLocks(*stay).all && !stay->isTaobaoface() && !pricing.isArranged());
+    closeButton->setEnabled(!StayFieldLocks(*stay).areAllFieldsLocked && !stay->isTaobaoface() &&
+                            !pricing.isBlockAssigned());
 }
 
 void RsvSrcItem::updateFields()
 {
     prices.updateFields(rateFields);
-    prices.updateFields(room->blockFields);
+    prices.updateFields(blockForm->fieldTable);
     stay.notifyEdited();
 }
 
-void RsvSrcItem::getPageValue() { room->getPageValues(); }
+void RsvSrcItem::getPageValue() { blockForm->getPageValues(); }
 
 bool RsvSrcItem::validate()
 {
-    pricing.retryPrice(); // a save waits for the reply
-    const auto fault = validateBlock(*stay, pricing.blockIndex(), stay.loaded());
-    if (auto *input = fault.field ? room->input(fault.field) : nullptr)
+    pricing.retryPriceQuery(); // a save waits for the reply
+    const auto fault = validateBlock(*stay, pricing.blockIndex(), stay.loadedRecord());
+    if (auto *input = fault.field ? blockForm->inputOfRejectedField(fault.field) : nullptr)
         return rejectField(input, fault.text);
     return true;
 }
 
-QList<FieldTable *> RsvSrcItem::forms() const
+QList<FieldTable *> RsvSrcItem::formsToValidate() const
 {
-    return pricing.isArranged() ? QList<FieldTable *>() : QList{room->blockFields, rateFields};
+    return pricing.isBlockAssigned() ? QList<FieldTable *>() : QList{blockForm->fieldTable, rateFields};
 }
 
-void RsvSrcItem::confirm(const Callback<> &allowed) { room->confirmUpgradeAndPrice(allowed); }
+void RsvSrcItem::runWhenPriceAllowed(const Callback<> &allowed) { blockForm->confirmUpgradeAndPrice(allowed); }
 
-void RsvSrcItem::focusRmtype() { room->input("rmtype")->setFocus(Qt::TabFocusReason); }
+void RsvSrcItem::focusRmtype() { blockForm->inputOfRejectedField("rmtype")->setFocus(Qt::TabFocusReason); }

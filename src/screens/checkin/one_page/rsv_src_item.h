@@ -17,27 +17,27 @@ public:
     explicit RsvSrcItem(ShownStay &stay);
 
     // Shows the block with this index. `first` is the item of the first block, whose payer applies to all blocks.
-    void load(int index, const RsvSrcItem &first);
+    void showBlock(int index, const RsvSrcItem &first);
     void getPageValue();
     bool validate();
     // Returns the forms to validate. If all rooms of the block are already assigned, there are none.
-    QList<FieldTable *> forms() const;
+    QList<FieldTable *> formsToValidate() const;
     // Calls `allowed` when the price has arrived from the server and the user may grant it.
-    void confirm(const Callback<> &allowed);
+    void runWhenPriceAllowed(const Callback<> &allowed);
     // Focuses the room type. The dates of another block are usually the same as before, so they are skipped.
     void focusRmtype();
 
     Pricing pricing;
 
 Q_SIGNALS:
-    void removed();
+    void removalRequested();
 
 private:
     void updateFields();
 
     ShownStay &stay;
     PriceFields prices;
-    BlockFields *room;
+    BlockFields *blockForm;
     FieldTable *rateFields;
     QPushButton *closeButton;
 };

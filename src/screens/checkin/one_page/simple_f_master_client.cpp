@@ -4,7 +4,7 @@
 #include "hotel/shared/shared_state.h"
 #include "local/options.h"
 #include "screens/cashier/payments/payment_form.h"
-#include "screens/checkin/one_page/guest_tiles.h"
+#include "screens/checkin/one_page/room_guests_editor.h"
 #include "screens/checkin/one_page/walk_in_page.h"
 #include "ui/forms/layout.h"
 
@@ -16,7 +16,7 @@ SimpleFMasterClient::SimpleFMasterClient()
     : CheckInScreen({CLIENT_SIMPLE_MASTER, false, StaticVar::masterClientData}, Pricing::ByGuestType)
     , page(new WalkInPage(stay, pricing))
 {
-    guests = page->guests;
+    guestEditor = page->guests;
     // Removes the default name, because the user would have to delete it first.
     connect(&stay, &ShownStay::replaced, this, [this] {
         if (stay->isNew() && stay->masterGuest.name == optionValue("walkin", DEFAULT_NAME))
@@ -33,7 +33,7 @@ SimpleFMasterClient::SimpleFMasterClient()
         button->setFocusPolicy(Qt::ClickFocus);
 }
 
-QString SimpleFMasterClient::firstStep() const { return CLIENT_SIMPLE_MASTER; }
+QString SimpleFMasterClient::initialStepName() const { return CLIENT_SIMPLE_MASTER; }
 
 void SimpleFMasterClient::confirmDeposit(const Callback<> &proceed)
 {
@@ -52,11 +52,11 @@ void SimpleFMasterClient::showSaved(const FMasterDto &answer, bool)
         Views::openClient(CLIENT_MASTER, record);
     };
     const bool wasNew = stay->isNew();
-    page->guests->focusFirst(); // the deposit fields are about to disappear
+    page->guests->focusMainGuestName(); // the deposit fields are about to disappear
     showRecord(answer);
     if (!wasNew)
         return openNextStep(MASTER_STEP6);
-    page->payment->submitAtCheckIn(answer, {openContext(), [this, openNextStep](bool isTaken, const QList<Num> &) {
+    page->payment->submitAtCheckIn(answer, {contextWhileOpen(), [this, openNextStep](bool isTaken, const QList<Num> &) {
                                                 isTaken
                                                     ? openNextStep(MASTER_STEP6)
                                                     : openNextStep(MASTER_STEP4, page->payment->failedPaymentValues());

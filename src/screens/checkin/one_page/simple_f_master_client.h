@@ -13,8 +13,8 @@ public:
     SimpleFMasterClient();
 
 protected:
-    QString firstStep() const override;
-    void leave() override { leaveToRoomBoard(); }
+    QString initialStepName() const override;
+    void openScreenAfterClosing() override { leaveToRoomBoard(); }
     void confirmDeposit(const Callback<> &proceed) override;
     void chooseOtherRoom() override;
     void showSaved(const FMasterDto &answer, bool isAutomatic) override;

@@ -16,7 +16,7 @@ SimpleResrvClient::SimpleResrvClient()
 {
     // Opens the reservation in the step-by-step screen, including unsaved edits.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
-    connect(page, &ReservationPage::priceLoaded, this, &SimpleResrvClient::markPricesUnchanged);
+    connect(page, &ReservationPage::blockPriceChanged, this, &SimpleResrvClient::markPricesUnchanged);
     connect(page->partners, &PartnerFields::cardHolderChosen, this, &SimpleResrvClient::applyCardHolder);
     setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
     // Tab skips these buttons, and moves from the last field to Save.
@@ -24,7 +24,7 @@ SimpleResrvClient::SimpleResrvClient()
         button->setFocusPolicy(Qt::ClickFocus);
 }
 
-QString SimpleResrvClient::firstStep() const { return CLIENT_SIMPLE_RESRV; }
+QString SimpleResrvClient::initialStepName() const { return CLIENT_SIMPLE_RESRV; }
 
 void SimpleResrvClient::setPageStatus()
 {
@@ -37,7 +37,7 @@ QString SimpleResrvClient::savePermission() const
     return stay.sharedRecord()->isNew() ? "resrv!fit!add" : ReservationScreen::savePermission();
 }
 
-void SimpleResrvClient::confirmPrices(const Callback<> &allowed) { page->confirm(allowed); }
+void SimpleResrvClient::confirmPrices(const Callback<> &allowed) { page->runSaveChecks(allowed); }
 
 void SimpleResrvClient::showSaved(const FMasterDto &answer, bool)
 {

@@ -13,9 +13,9 @@ public:
     SimpleResrvClient();
 
 protected:
-    QString firstStep() const override;
+    QString initialStepName() const override;
     void setPageStatus() override;
-    void leave() override { leaveToRoomBoard(); }
+    void openScreenAfterClosing() override { leaveToRoomBoard(); }
     // Returns the permission that is needed to save. For a new reservation, the permission to create reservations
     // is enough.
     QString savePermission() const override;

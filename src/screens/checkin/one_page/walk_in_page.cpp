@@ -6,7 +6,7 @@
 #include "hotel/stay/stay_field_locks.h"
 #include "local/options.h"
 #include "screens/cashier/payments/payment_form.h"
-#include "screens/checkin/one_page/guest_tiles.h"
+#include "screens/checkin/one_page/room_guests_editor.h"
 #include "screens/stay/fields/rate_fields.h"
 #include "screens/stay/fields/room_fields.h"
 #include "ui/codes/suggest_data_input.h"
@@ -34,41 +34,41 @@ const std::pair<const char *, Money (*)(const MasterBase &)> accountLines[] = {
 
 WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     : StayStep(stay)
-    , guests(new GuestTiles(stay))
+    , guests(new RoomGuestsEditor(stay))
     , payment(new PaymentForm(measures, PaymentForm::WithVoucher))
     , pricing(pricing)
-    , room(new RoomFields(this, stay, pricing))
-    , rates(new RateFields(this, stay, pricing, "recept!chgrate"))
+    , roomFields(new RoomFields(this, stay, pricing))
+    , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
     , payInfoBorder(createAccountBar())
 {
-    room->showsCalendar = false; // the calendar would cover the room field
+    roomFields->opensCalendar = false; // the calendar would cover the room field
     auto *remark = new QLineEdit;
     auto policy = remark->sizePolicy();
     policy.setHorizontalStretch(1);
     remark->setSizePolicy(policy);
-    otherFields = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
+    remarkFields = new FieldTable(this, {{"masterBase.remark", "remark", remark}});
 
-    auto roomForm = room->dateFields->form(3), salesForm = rates->salesFields->form(3);
-    room->roomFields->addTo(roomForm.operator->(), 3, false);
-    rates->rateFields->addTo(roomForm.operator->(), 3);
-    room->roomChangeFields->addTo(roomForm.operator->(), 3, false);
-    rates->nightPriceFields->addTo(roomForm.operator->(), 3);
-    otherFields->addTo(salesForm.operator->());
-    const auto payerForm = rates->payerFields->form();
+    auto roomForm = roomFields->dateFields->form(3), salesForm = rateFields->salesFields->form(3);
+    roomFields->roomFields->addTo(roomForm.operator->(), 3, false);
+    rateFields->rateFields->addTo(roomForm.operator->(), 3);
+    roomFields->roomChangeFields->addTo(roomForm.operator->(), 3, false);
+    rateFields->nightPriceFields->addTo(roomForm.operator->(), 3);
+    remarkFields->addTo(salesForm.operator->());
+    const auto payerForm = rateFields->payerFields->form();
     roomForm->measures = salesForm->measures = measures;
     payerForm->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
-    Column all{noMargin,  Row{noMargin, room->rbgRsvClass, rates->guestGroup, {payerForm, 1}},
+    Column all{noMargin,  Row{noMargin, roomFields->rbgRsvClass, rateFields->guestGroup, {payerForm, 1}},
                guests,    roomForm,
                payment,   payInfoBorder,
                salesForm, stretch};
     all->setSpacing(Theme::size(2)); // leaves enough space for four guests
     all.attachTo(this);
 
-    connect(rates->guestGroup, &ButtonBar::pressed, this, [this](int type) {
+    connect(rateFields->guestGroup, &ButtonBar::pressed, this, [this](int type) {
         if (type == RateGuestType::Member)
             guests->memberNo()->setFocus(Qt::TabFocusReason);
     });
-    connect(rates, &RateFields::nightsEdited, this, [this] { this->stay.reload(); });
+    connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.reload(); });
 }
 
 QWidget *WalkInPage::createAccountBar()
@@ -80,9 +80,9 @@ QWidget *WalkInPage::createAccountBar()
         auto *label = new QLabel;
         setStyleClass(label, "muted");
         setText(label, caption);
-        sums.append(new ElidedLabel);
+        accountAmounts.append(new ElidedLabel);
         row->addWidget(label);
-        row->addWidget(sums.last(), 1);
+        row->addWidget(accountAmounts.last(), 1);
     }
     rsvNoLink = new QPushButton;
     setStyleClass(rsvNoLink, "link");
@@ -92,11 +92,11 @@ QWidget *WalkInPage::createAccountBar()
     return account;
 }
 
-void WalkInPage::showAccount()
+void WalkInPage::updateAccountBar()
 {
     const auto &base = stay->masterBase;
-    for (int i = 0; i < sums.size(); ++i)
-        sums[i]->setText(accountLines[i].second(base).toString());
+    for (int i = 0; i < accountAmounts.size(); ++i)
+        accountAmounts[i]->setText(accountLines[i].second(base).toString());
     QStringList numbers{base.rsvNo, base.crsNo}; // assigned by the hotel and by the booking centre
     numbers.removeAll(QString());
     rsvNoLink->setText(Language::text("res") + u' ' + numbers.join(" / "));
@@ -107,7 +107,7 @@ void WalkInPage::openReservation()
 {
     const auto &base = stay->masterBase;
     if (base.rsvId.orZero() > 0)
-        openStay(base.rsvId, stay->isHistory() ? OpenStay::History : OpenStay::Any);
+        openStay(base.rsvId, stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Any);
     else
         TheAlert::show(Language::text("no_have_res"));
 }
@@ -115,21 +115,21 @@ void WalkInPage::openReservation()
 void WalkInPage::opened()
 {
     stay->selectedStepName = stepName;
-    room->opened();
-    rates->opened();
-    guests->focusFirst();
+    roomFields->opened();
+    rateFields->opened();
+    guests->focusMainGuestName();
 }
 
 void WalkInPage::setPageValues()
 {
     const int maxNights = optionValue("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
-    room->maxNights = maxNights > 0 ? maxNights : defaultMaxNights;
+    roomFields->maxNights = maxNights > 0 ? maxNights : defaultMaxNights;
     guests->setPageValues();
-    guests->setEditable(!StayFieldLocks(*stay).all);
-    room->setPageValues();
-    rates->setPageValues();
-    otherFields->show(*stay);
-    showAccount();
+    guests->setEditable(!StayFieldLocks(*stay).areAllFieldsLocked);
+    roomFields->setPageValues();
+    rateFields->setPageValues();
+    remarkFields->show(*stay);
+    updateAccountBar();
     payment->setVisible(stay->isNew());
     payInfoBorder->setVisible(!stay->isNew());
     // Keeps a deposit that the user has entered if the same stay is shown again.
@@ -143,12 +143,12 @@ void WalkInPage::setPageValues()
 void WalkInPage::getPageValues()
 {
     guests->getPageValues();
-    room->getPageValues();
-    rates->getPageValues();
-    otherFields->writeTo(*stay);
+    roomFields->getPageValues();
+    rateFields->getPageValues();
+    remarkFields->writeTo(*stay);
 }
 
-void WalkInPage::focusRoom() { room->rmnoInput->setFocus(Qt::TabFocusReason); }
+void WalkInPage::focusRoom() { roomFields->rmnoInput->setFocus(Qt::TabFocusReason); }
 
 QString WalkInPage::unfinishedInputText() const
 {
@@ -161,7 +161,7 @@ QString WalkInPage::unfinishedInputText() const
 bool WalkInPage::validate()
 {
     const bool lacksCard = pricing.guestType()->type == RateGuestType::Member && stay->masterBase.memberNo.isEmpty();
-    return validateForms({rates->payerFields}) && guests->validate() &&
-           checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && room->checkDays() &&
-           validateForms(room->forms() << rates->rateFields << rates->salesFields);
+    return validateForms({rateFields->payerFields}) && guests->validate() &&
+           checkFields({{guests->memberNo(), !lacksCard, "member_no_empty"}}) && roomFields->validateDates() &&
+           validateForms(roomFields->fieldTables() << rateFields->rateFields << rateFields->salesFields);
 }

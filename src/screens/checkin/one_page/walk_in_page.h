@@ -4,7 +4,7 @@
 
 class ElidedLabel;
 class FieldTable;
-class GuestTiles;
+class RoomGuestsEditor;
 class PaymentForm;
 class Pricing;
 class RateFields;
@@ -24,20 +24,20 @@ public:
     bool validate() override;
     QString unfinishedInputText() const override;
 
-    GuestTiles *const guests;
+    RoomGuestsEditor *const guests;
     PaymentForm *const payment;
     void focusRoom();
 
 private:
     QWidget *createAccountBar();
-    void showAccount();
+    void updateAccountBar();
     void openReservation();
 
     Pricing &pricing;
-    RoomFields *room;
-    RateFields *rates;
-    FieldTable *otherFields;
-    QList<ElidedLabel *> sums;
+    RoomFields *roomFields;
+    RateFields *rateFields;
+    FieldTable *remarkFields;
+    QList<ElidedLabel *> accountAmounts;
     QPushButton *rsvNoLink;
     QWidget *payInfoBorder;
     Num depositStayId; // the stay for which the deposit was entered

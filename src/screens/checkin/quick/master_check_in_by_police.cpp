@@ -113,25 +113,25 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , filterRmno(new QLineEdit)
     , is_done(makeCheckBox("police_done"))
     , dur(makeCheckBox("police_by_hour"))
-    , records(new Grid({{"rmno", "room_no", 90},
-                        {"name", "name", 150},
-                        {"idNo", "id_card_no", 180},
-                        {"rmtype", "room_type", 100},
-                        {.title = "mem_gridColumn",
-                         .width = 80,
-                         .text =
-                             [](const QVariant &row) {
-                                 return value(row, "cardNo").toString().isEmpty() ? QString() : QStringLiteral("VIP");
-                             }},
-                        {.title = "remark",
-                         .width = 240,
-                         .text =
-                             [](const QVariant &row) {
-                                 return value(row, "isDone") == "T" ? Language::text("police_done")
-                                                                    : value(row, "remark");
-                             }}}))
+    , guestGrid(new Grid({{"rmno", "room_no", 90},
+                          {"name", "name", 150},
+                          {"idNo", "id_card_no", 180},
+                          {"rmtype", "room_type", 100},
+                          {.title = "mem_gridColumn",
+                           .width = 80,
+                           .text =
+                               [](const QVariant &row) {
+                                   return value(row, "cardNo").toString().isEmpty() ? QString() : QStringLiteral("VIP");
+                               }},
+                          {.title = "remark",
+                           .width = 240,
+                           .text =
+                               [](const QVariant &row) {
+                                   return value(row, "isDone") == "T" ? Language::text("police_done")
+                                                                      : value(row, "remark");
+                               }}}))
     , rateFields(new RateFields(this, stay, pricing, "recept!chgrate"))
-    , payment(new PaymentForm(measures, PaymentForm::SingleLine))
+    , depositForm(new PaymentForm(measures, PaymentForm::SingleLine))
     , daysCaption(new ElidedLabel)
     , listStatus(new ElidedLabel)
     , detailStep(new QWidget)
@@ -140,14 +140,14 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , okBtn(new QPushButton)
     , cancel(pushButton("cancelLabel", this, [this] { closeRequested(); }))
 {
-    makeDetails();
+    createDetailsForm();
     setPlaceholder(filterRmno, "room_no");
     filterRmno->setFixedWidth(Theme::size(120));
-    records->setFixedSize(Theme::size(listWidth), Theme::size(174)); // five whole rows
+    guestGrid->setFixedSize(Theme::size(listWidth), Theme::size(174)); // five whole rows
     setStyleClass(okBtn, "primary");
     setDefaultButton(okBtn);
     setStyleClass(listStatus, "muted");
-    Column{Row{noMargin, filterRmno, is_done, {listStatus, 1}}, records, detailStep,
+    Column{Row{noMargin, filterRmno, is_done, {listStatus, 1}}, guestGrid, detailStep,
            Row{noMargin, stretch, okBtn, cancel}}
         .attachTo(content());
 
@@ -161,42 +161,44 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
         filterRmno->clear();
         showGuestList();
     });
-    connect(records, &Grid::rowsSelected, this, &MasterCheckInByPolice::showSelectedGuest);
-    connect(records, &Grid::picked, this,
-            [this] { payment->isEnabled() ? payment->focusAmount() : okBtn->setFocus(); });
+    connect(guestGrid, &Grid::rowsSelected, this, &MasterCheckInByPolice::showSelectedGuest);
+    connect(guestGrid, &Grid::picked, this,
+            [this] { depositForm->isEnabled() ? depositForm->focusAmount() : okBtn->setFocus(); });
     connect(dur, &QCheckBox::clicked, this, [this](bool byHour) {
-        setDayUse(byHour);
+        setBookedByHour(byHour);
         updateEnabledFields();
-        rateFields->input("ratecode")->setFocus(Qt::TabFocusReason);
+        rateFields->codeInput("ratecode")->setFocus(Qt::TabFocusReason);
     });
     connect(listResrv, &DropField::changed, this, &MasterCheckInByPolice::handleReservationChosen);
-    connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::handleEdited);
+    connect(guestFields, &FieldTable::edited, this, &MasterCheckInByPolice::handleFieldEdited);
     const auto markEdited = [this] { isEdited = true; };
     for (auto *fields : {guestFields, rateFields->rateFields})
         connect(fields, &FieldTable::edited, this, markEdited);
     connect(dur, &QCheckBox::clicked, this, markEdited);
     connect(listResrv, &DropField::changed, this, markEdited);
-    new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || payment->amount() != Money(0); },
+    new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || depositForm->amount() != Money(0); },
                                     .discard = [this] { showGuest(shownGuest); }});
     connect(&stay, &ShownStay::replaced, this, [this] {
-        pricing.load(stay.loaded());
+        pricing.loadRecord(stay.loadedRecord());
         guestFields->show(*stay);
         rateFields->setPageValues();
     });
-    connect(&pricing, &Pricing::daysChanged, this, [this] { handleEdited({}); });
+    connect(&pricing, &Pricing::stayDatesChanged, this, [this] { handleFieldEdited({}); });
     connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double least) {
         auto &base = stay->masterBase;
         base.dep = std::max(base.dep, base.arr.addSecs(qRound64(least * 3600)));
-        handleEdited({});
+        handleFieldEdited({});
     });
     connect(rateFields, &RateFields::cardHolderChosen, this, [this](const QVariant &card) {
         guestFields->writeTo(*stay);
         applyCardHolder(value(card, "card_no").toString());
     });
-    connect(okBtn, &QPushButton::clicked, this, [this] { FieldTable::submit(this, {this, [this] { confirm(); }}); });
+    connect(okBtn, &QPushButton::clicked, this, [this] {
+        FieldTable::submit(this, {this, [this] { validateAndCheckIn(); }});
+    });
 }
 
-void MasterCheckInByPolice::makeDetails()
+void MasterCheckInByPolice::createDetailsForm()
 {
     listResrv = new SuggestDataInput(SuggestReservedRoom, [this](const SuggestCallback &answer) {
         const auto &guest = shownGuest;
@@ -251,7 +253,7 @@ void MasterCheckInByPolice::makeDetails()
                {"liveDayNum",
                 "",
                 new CusNumericStepper(0, 999),
-                {.locks = {"joins", "line"}, .isShown = isByNight, .header = daysCaption}},
+                {.locks = {"joins", "line"}, .isShown = isByNight, .captionWidget = daysCaption}},
                {"liveHour",
                 "",
                 new CusNumericStepper(1, 23),
@@ -266,29 +268,29 @@ void MasterCheckInByPolice::makeDetails()
     rates->setSizePolicy(policy);
     policy.setHorizontalStretch(1); // takes the rest of its row
     liveG->setSizePolicy(policy);
-    payment->setMinimumHeight(
+    depositForm->setMinimumHeight(
         Theme::size(2 * (double(Theme::Control) + measures.verticalGap))); // a bank card needs two lines
-    const Column detailsColumn{noMargin, guestForm, rates, payment};
+    const Column detailsColumn{noMargin, guestForm, rates, depositForm};
     detailsColumn->setSpacing(0);
     detailsColumn.attachTo(detailStep);
 }
 
 void MasterCheckInByPolice::opened()
 {
-    payment->startPayment(PaymentForm::Deposit);
+    depositForm->startPayment(PaymentForm::Deposit);
     emptyListText = Language::text("police_asking");
     showGuestList();
     auto *police = new DeviceChannel(
-        IntSocketUtil::POLICE, openContext(), [this](const DeviceReply &reply) { handleReply(reply); },
-        [this](const QString &error) { handleFailure(error); });
+        IntSocketUtil::POLICE, contextWhileOpen(), [this](const DeviceReply &reply) { handleReply(reply); },
+        [this](const QString &error) { showPoliceSystemFailure(error); });
     police->send(IntSocketUtil::scanPolice());
-    records->setFocus();
+    guestGrid->setFocus();
 }
 
 // The window can't be closed during a save, because it still has to post the deposit.
 void MasterCheckInByPolice::closeRequested()
 {
-    if (!busy)
+    if (!isCheckInRunning)
         UnsavedChanges::confirmLeave(detailStep, {this, [this] { close(false); }});
 }
 
@@ -296,80 +298,81 @@ void MasterCheckInByPolice::handleReply(const DeviceReply &reply)
 {
     // Ignores confirmations of reports, for which the police system sends the same reply as for an empty list of
     // guests.
-    if (reply.isSuccess() && !reply.message().contains(QLatin1String("TEXT:")) && !registered.isEmpty())
+    if (reply.isSuccess() && !reply.message().contains(QLatin1String("TEXT:")) && !policeSystemGuests.isEmpty())
         return;
     emptyListText = Language::text("list_nothing_found");
     if (!reply.isSuccess())
-        handleFailure(reply.message());
+        showPoliceSystemFailure(reply.message());
     QStringList skipped;
-    registered = RegisteredGuests::toQueryRecords(MasterUtil::restrutScanDataByDVRN(reply, skipped));
+    policeSystemGuests = RegisteredGuests::toQueryRecords(MasterUtil::restrutScanDataByDVRN(reply, skipped));
     if (!skipped.isEmpty())
         TheAlert::show(skipped.join(u'\n'));
-    fetchMatches();
+    fetchStaysOfRegisteredGuests();
 }
 
-void MasterCheckInByPolice::handleFailure(const QString &reason)
+void MasterCheckInByPolice::showPoliceSystemFailure(const QString &reason)
 {
     emptyListText = reason;
     showGuestList();
     TheAlert::show(reason);
 }
 
-void MasterCheckInByPolice::fetchMatches()
+void MasterCheckInByPolice::fetchStaysOfRegisteredGuests()
 {
     // Clears the list first. If this request fails, it must not offer guests again who are already checked in.
-    matched.clear();
+    guestsWithStays.clear();
     const auto showFoundGuests = [this](const QVariantList &rows) {
         for (const auto &row : rows)
-            matched << toRecord<PoliceGuestLog>(row);
+            guestsWithStays << toRecord<PoliceGuestLog>(row);
         is_done->setChecked(false);
         showGuestList();
-        records->setFocus();
+        guestGrid->setFocus();
     };
-    const Callback<Fault> failed{openContext(), [this](const Fault &fault) {
+    const Callback<Fault> failed{contextWhileOpen(), [this](const Fault &fault) {
                                      emptyListText = fault.faultString;
                                      showGuestList();
                                      MivoUtil::showFaultMessage(fault);
                                  }};
-    FMasterFacadeService::listMasterGuestByPolice({}, registered, {openContext(), latestMatch(showFoundGuests)},
-                                                  failed);
+    FMasterFacadeService::listMasterGuestByPolice({}, policeSystemGuests,
+                                                  {contextWhileOpen(), latestMatch(showFoundGuests)}, failed);
 }
 
 void MasterCheckInByPolice::showGuestList()
 {
     const auto typedRoomNumber = filterRmno->text().trimmed();
-    const auto guests = typedRoomNumber.isEmpty() ? RegisteredGuests::filterGuests(matched, is_done->isChecked(), rmno)
-                                                  : RegisteredGuests::guestsInRoom(matched, typedRoomNumber);
+    const auto guests = typedRoomNumber.isEmpty()
+                            ? RegisteredGuests::filterGuests(guestsWithStays, is_done->isChecked(), rmno)
+                            : RegisteredGuests::guestsInRoom(guestsWithStays, typedRoomNumber);
     {
-        const QSignalBlocker quiet(records);
-        records->setRows(guests);
+        const QSignalBlocker quiet(guestGrid);
+        guestGrid->setRows(guests);
     }
-    selectInList(shownGuest);
-    if (!guests.isEmpty() && !records->selectedItem().isValid())
-        selectInList(guests.first());
+    selectGuestInList(shownGuest);
+    if (!guests.isEmpty() && !guestGrid->selectedItem().isValid())
+        selectGuestInList(guests.first());
     listStatus->setText(guests.isEmpty() ? emptyListText : QString());
     showSelectedGuest();
 }
 
-void MasterCheckInByPolice::selectInList(const std::optional<PoliceGuestLog> &guest)
+void MasterCheckInByPolice::selectGuestInList(const std::optional<PoliceGuestLog> &guest)
 {
-    const QSignalBlocker quiet(records);
-    records->select(guest ? QVariant::fromValue(*guest) : QVariant());
+    const QSignalBlocker quiet(guestGrid);
+    guestGrid->select(guest ? QVariant::fromValue(*guest) : QVariant());
 }
 
 // Shows the guest that is selected in the list. If the form has unsaved edits, it still shows the previous guest until
 // the user has saved or discarded them.
 void MasterCheckInByPolice::showSelectedGuest()
 {
-    const auto row = records->selectedItem();
+    const auto row = guestGrid->selectedItem();
     const auto selected = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
     if (UnsavedChanges::find(detailStep)) {
         if (!selected || shownGuest == selected)
             return;
-        selectInList(shownGuest);
+        selectGuestInList(shownGuest);
     }
     UnsavedChanges::confirmLeave(detailStep, {this, [=, this] {
-                                                  selectInList(selected);
+                                                  selectGuestInList(selected);
                                                   showGuest(selected);
                                               }});
 }
@@ -380,17 +383,17 @@ void MasterCheckInByPolice::showGuest(const std::optional<PoliceGuestLog> &guest
     listResrv->setText({});
     listResrv->invalidateSuggestDatas();
     dur->setChecked(false);
-    payment->setAmount(0); // the entered amount was for the previous guest
+    depositForm->setAmount(0); // the entered amount was for the previous guest
     isEdited = isArrivalEdited = false;
-    length = {};
+    selectedStayLength = {};
     auto walkIn = RegisteredGuests::createWalkIn(guest.value_or(PoliceGuestLog()));
     const auto ratecode = std::exchange(walkIn.masterBase.ratecode, QString());
-    stay.replace(walkIn);
+    stay.replaceRecord(walkIn);
     if (guest && !guest->rmtype.isEmpty() && !RegisteredGuests::joinsOccupiedRoom(*guest))
         pricing.chooseRatecode(ratecode); // also applies everything that depends on the rate code
     if (guest && !guest->cardNo.isEmpty())
         applyCardHolder(guest->cardNo);
-    showCompanions(guest ? RegisteredGuests::findCompanions(*guest, records->rows<PoliceGuestLog>())
+    showCompanions(guest ? RegisteredGuests::findCompanions(*guest, guestGrid->rows<PoliceGuestLog>())
                          : RegisteredGuests::Guests());
     updateEnabledFields();
 }
@@ -446,12 +449,12 @@ void MasterCheckInByPolice::updateEnabledFields()
     const bool joins = guest && RegisteredGuests::joinsOccupiedRoom(*guest),
                reserved = listResrv->selectedItem().isValid();
     const bool isFinished = is_done->isChecked() && !(guest && guest->isDone != u"T");
-    detailStep->setEnabled(!busy && !isFinished);
+    detailStep->setEnabled(!isCheckInRunning && !isFinished);
     okBtn->setEnabled(!isFinished); // stays enabled during a save, in order to keep the focus
-    cancel->setEnabled(!busy);
+    cancel->setEnabled(!isCheckInRunning);
     rates->setEnabled(!joins);
     rates->setVisible(!reserved); // the rates of the reservation apply
-    payment->setEnabled(!joins);
+    depositForm->setEnabled(!joins);
     dur->setEnabled(!joins && !reserved);
     setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
     guestFields->lock("joins", joins);
@@ -462,7 +465,7 @@ void MasterCheckInByPolice::updateEnabledFields()
 }
 
 // Called when the user has edited the field `name`. Updates the other dates and the length of stay, then the price.
-void MasterCheckInByPolice::handleEdited(const QByteArray &name)
+void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
 {
     auto &base = stay->masterBase;
     const StayTime previousTime{base.arr, base.dep};
@@ -470,14 +473,14 @@ void MasterCheckInByPolice::handleEdited(const QByteArray &name)
         guestFields->writeTo(*stay, name);
     isArrivalEdited |= name == "masterBase.arr";
     StayTime days{base.arr, base.dep};
-    const auto defaultDepartureTime = stay.loaded().masterBase.dep.time();
+    const auto defaultDepartureTime = stay.loadedRecord().masterBase.dep.time();
     if (name.isEmpty() || name == "masterBase.dep")
-        length = {};
+        selectedStayLength = {};
     if (name == "masterBase.arr") {
-        length.setArrival(days, base.arr, DateUtils::serverTime(), defaultDepartureTime);
+        selectedStayLength.setArrival(days, base.arr, DateUtils::serverTime(), defaultDepartureTime);
     } else if (name == "liveDayNum") {
-        length = {.nights = int(stay->liveDayNum.orZero())};
-        days.setNights(length.nights, defaultDepartureTime);
+        selectedStayLength = {.nights = int(stay->liveDayNum.orZero())};
+        days.setNights(selectedStayLength.nights, defaultDepartureTime);
     }
     if (stay->isDayuse() && name == "masterBase.arr")
         days.setHours(previousTime.exactHours());
@@ -492,10 +495,10 @@ void MasterCheckInByPolice::handleEdited(const QByteArray &name)
     // If the user has typed an invalid time of departure, the field keeps it. This updates at least the date.
     if (!name.isEmpty() && name != "masterBase.dep")
         guestFields->set("masterBase.dep", base.dep);
-    pricing.applySelection();
+    pricing.applyEditedSelection();
 }
 
-void MasterCheckInByPolice::setDayUse(bool byHour)
+void MasterCheckInByPolice::setBookedByHour(bool byHour)
 {
     auto &base = stay->masterBase;
     if (byHour)
@@ -504,7 +507,7 @@ void MasterCheckInByPolice::setDayUse(bool byHour)
     if (!byHour)
         return pricing.chooseRatecode(nightRatecode);
     base.dep = base.arr.addSecs(2 * 3600);
-    handleEdited({});
+    handleFieldEdited({});
 }
 
 void MasterCheckInByPolice::handleReservationChosen()
@@ -512,12 +515,12 @@ void MasterCheckInByPolice::handleReservationChosen()
     const auto line = listResrv->selectedItem();
     if (line.isValid()) {
         if (dur->isChecked())
-            setDayUse(false);
+            setBookedByHour(false);
         dur->setChecked(false);
         auto &base = stay->masterBase;
         base.arr = dateTimeAt(value(line, "arr").toDateTime().date(), base.arr.time());
         base.dep = dateTimeAt(value(line, "dep").toDateTime().date(), base.dep.time());
-        handleEdited({});
+        handleFieldEdited({});
     }
     liveG->setVisible(!line.isValid() && !companions.isEmpty());
     updateEnabledFields();
@@ -537,9 +540,9 @@ void MasterCheckInByPolice::checkIdNo()
                                  })});
 }
 
-void MasterCheckInByPolice::confirm()
+void MasterCheckInByPolice::validateAndCheckIn()
 {
-    if (busy)
+    if (isCheckInRunning)
         return;
     const auto guest = shownGuest;
     const bool hasReservation = listResrv->selectedItem().isValid();
@@ -559,8 +562,8 @@ void MasterCheckInByPolice::confirm()
         if (isRoomOccupied)
             return joinOccupiedRoom(*guest);
         const auto confirmPayment = [=, this, keysWait = TypeAhead::pauseInput(this)] {
-            payment->confirm(*stay,
-                             {this, [=, this] { hasReservation ? checkInReserved(*guest) : checkInWalkIn(*guest); }});
+            depositForm->confirm(
+                *stay, {this, [=, this] { hasReservation ? checkInReserved(*guest) : checkInWalkIn(*guest); }});
         };
         if (hasReservation)
             return confirmPayment();
@@ -597,20 +600,20 @@ void MasterCheckInByPolice::checkOtherRooms(const QStringList &idNumbers, const 
                     Language::text("no_one_ucard_to_more_house"), {room + u' ' + value(other, "name").toString()})));
         checkOtherRooms(idNumbers.mid(1), proceed);
     };
-    MasterIdNoLiving::fetchStays({}, idNumbers.first(), {this, rejectIfInOtherRoom});
+    MasterIdNoLiving::fetchStaysWithIdNo({}, idNumbers.first(), {this, rejectIfInOtherRoom});
 }
 
 void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
 {
-    setBusy(true);
+    setCheckInRunning(true);
     const Callback<Fault> failed{this, [this](const Fault &fault) {
-                                     setBusy(false);
+                                     setCheckInRunning(false);
                                      MivoUtil::showFaultMessage(fault);
                                  }};
     const auto saveInRoom = [this, guest, failed](const FMasterDto &enteredStay,
                                                   const std::optional<FMasterDto> &current) {
         if (!current || current->masterBase.sta != StaySta::IN_HOUSE) {
-            setBusy(false);
+            setCheckInRunning(false);
             return void(TheAlert::show(Language::text("police_stay_gone")));
         }
         auto sharedStay = *current;
@@ -637,7 +640,7 @@ void MasterCheckInByPolice::joinOccupiedRoom(const PoliceGuestLog &guest)
 // Checks the guest into a reserved room, which keeps the rate and the codes of the reservation.
 void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
 {
-    setBusy(true);
+    setCheckInRunning(true);
     auto *save = new StaySave(*stay, {});
     const auto line = listResrv->selectedItem();
     save->sendRequest = [typed = *stay, booker = value(line, "name").toString(),
@@ -661,7 +664,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
         walkInStay.masterBase.setCard("");
     RegisteredGuests::addCompanions(walkInStay, guest, selectedCompanions());
     const auto checkIn = [this](FMasterDto walkInStay) {
-        setBusy(true);
+        setCheckInRunning(true);
         MasterUtil::prepareData(walkInStay);
         auto *save = new StaySave(walkInStay, {});
         save->sendRequest = [walkInStay](const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
@@ -683,39 +686,42 @@ void MasterCheckInByPolice::startSave(StaySave *save)
         const auto handlePayment = [this, id = answer.masterBase.id](bool isPosted, const QList<Num> &lines) {
             for (const auto line : lines)
                 AccountSubFacadeService::updateMasterPayway(id.toString(), line);
-            finish(id, isPosted ? QVariant() : payment->failedPaymentValues());
+            finish(id, isPosted ? QVariant() : depositForm->failedPaymentValues());
         };
-        payment->submitAtCheckIn(answer, {this, handlePayment});
+        depositForm->submitAtCheckIn(answer, {this, handlePayment});
     });
     connect(save, &StaySave::failed, this, [this](const Fault &fault) {
-        setBusy(false);
+        setCheckInRunning(false);
         if (fault.kind == Fault::Business) // another user may have checked the guest in
-            fetchMatches();
+            fetchStaysOfRegisteredGuests();
     });
-    connect(save, &StaySave::declined, this, [this] { setBusy(false); });
+    connect(save, &StaySave::dirtyRoomDeclined, this, [this] { setCheckInRunning(false); });
     save->start();
 }
 
 void MasterCheckInByPolice::finish(Num id, const QVariant &refusedPayment)
 {
-    payment->startPayment(PaymentForm::Deposit);
+    depositForm->startPayment(PaymentForm::Deposit);
     isEdited = false;
-    setBusy(false);
+    setCheckInRunning(false);
     const auto show = [this, id, refusedPayment] {
         close();
-        openStay(id, OpenStay::Any, refusedPayment.isValid() ? StaticConst::MASTER_STEP4 : StaticConst::MASTER_STEP5,
+        openStay(id, StayScreenChoice::Any,
+                 refusedPayment.isValid() ? StaticConst::MASTER_STEP4 : StaticConst::MASTER_STEP5,
                  [refusedPayment](FMasterDto &stay) { stay.value = refusedPayment; });
     };
     if (orgPage == u"roomItem")
         return show();
-    TheAlert::show(
-        Language::text("police_checked_in"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
-        {this, [this, show](TheAlert::Button pressed) { pressed == TheAlert::YES ? show() : fetchMatches(); }},
-        {.defaultButtonFlag = TheAlert::YES});
+    TheAlert::show(Language::text("police_checked_in"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
+                   {this,
+                    [this, show](TheAlert::Button pressed) {
+                        pressed == TheAlert::YES ? show() : fetchStaysOfRegisteredGuests();
+                    }},
+                   {.defaultButtonFlag = TheAlert::YES});
 }
 
-void MasterCheckInByPolice::setBusy(bool isBusy)
+void MasterCheckInByPolice::setCheckInRunning(bool isBusy)
 {
-    busy = isBusy;
+    isCheckInRunning = isBusy;
     updateEnabledFields();
 }

@@ -27,14 +27,14 @@ public:
     MasterCheckInByPolice(const QString &orgPage, const QString &rmno);
 
 private:
-    void makeDetails();
+    void createDetailsForm();
     void opened() override;
     void closeRequested() override;
     void handleReply(const DeviceReply &reply);
-    void handleFailure(const QString &reason);
-    void fetchMatches();
+    void showPoliceSystemFailure(const QString &reason);
+    void fetchStaysOfRegisteredGuests();
     void showGuestList();
-    void selectInList(const std::optional<PoliceGuestLog> &guest);
+    void selectGuestInList(const std::optional<PoliceGuestLog> &guest);
     void showSelectedGuest();
     void showGuest(const std::optional<PoliceGuestLog> &guest);
     void applyCardHolder(const QString &cardNo);
@@ -42,12 +42,12 @@ private:
     RegisteredGuests::Guests selectedCompanions() const;
     void updateEnabledFields();
 
-    void handleEdited(const QByteArray &name);
-    void setDayUse(bool byHour);
+    void handleFieldEdited(const QByteArray &name);
+    void setBookedByHour(bool byHour);
     void handleReservationChosen();
     void checkIdNo();
 
-    void confirm();
+    void validateAndCheckIn();
     void checkOtherRooms(const QStringList &idNumbers, const Callback<> &proceed);
     void joinOccupiedRoom(const PoliceGuestLog &guest);
     void checkInReserved(const PoliceGuestLog &guest);
@@ -55,30 +55,30 @@ private:
     void startSave(StaySave *save);
     // `refusedPayment` contains the values of a deposit that couldn't be posted. The stay then opens with them.
     void finish(Num id, const QVariant &refusedPayment);
-    void setBusy(bool busy);
+    void setCheckInRunning(bool busy);
 
     const QString orgPage, rmno;
     ShownStay stay;
     Pricing pricing;
-    QVariantList registered;             // guests from the police system
-    RegisteredGuests::Guests matched;    // the same guests with the server's data about their rooms and stays
-    RegisteredGuests::Guests companions; // other registered guests for the same room as the shown guest
+    QVariantList policeSystemGuests;          // guests from the police system
+    RegisteredGuests::Guests guestsWithStays; // the same guests with the server's data about their rooms and stays
+    RegisteredGuests::Guests companions;      // other registered guests for the same room as the shown guest
     QList<QCheckBox *> companionBoxes;
     QString emptyListText; // explains why the list is empty
     QString nightRatecode; // the rate code for nights, restored when the user switches back from a stay by the hour
     std::optional<PoliceGuestLog> shownGuest;
     bool isEdited = false, isArrivalEdited = false;
-    SelectedStayLength length;
+    SelectedStayLength selectedStayLength;
     StaleReplyFilter latestMatch, latestId;
-    bool busy = false;
+    bool isCheckInRunning = false;
 
     QLineEdit *filterRmno;
     QCheckBox *is_done, *dur;
-    Grid *records;
+    Grid *guestGrid;
     SuggestDataInput *listResrv;
     FieldTable *guestFields;
     RateFields *rateFields;
-    PaymentForm *payment;
+    PaymentForm *depositForm;
     ElidedLabel *daysCaption, *listStatus;
     QWidget *detailStep, *liveG, *rates;
     QPushButton *okBtn, *cancel;

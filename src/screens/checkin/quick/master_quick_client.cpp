@@ -89,7 +89,7 @@ public:
     void setPageValues() override
     {
         QStringList lines{stay->masterBase.remark};
-        for (const auto &line : noticeLines())
+        for (const auto &line : noticeSummaryLines())
             if (const auto text = line.text(*stay); !text.isEmpty())
                 lines << Language::text(line.caption) + u' ' + text;
         notes->setText(lines.join(u'\n').trimmed());
@@ -121,8 +121,8 @@ MasterQuickClient::MasterQuickClient()
     , notice(new QLabel)
     , summaries(new QWidget)
     , steps(new StepContainer(this, false))
-    , guestStep(new MasterQuickClieckStepContainer2(room))
-    , deposit(new AdvanceReceipt(guest))
+    , guestStep(new MasterQuickClieckStepContainer2(shownRoomStay))
+    , depositStep(new AdvanceReceipt(shownGuest))
     , preBtn(createShortcutButton("back_one", Qt::ALT | Qt::Key_PageUp))
     , nextBtn(createShortcutButton("go_one", Qt::ALT | Qt::Key_PageDown))
     , okBtn(createShortcutButton("save", Qt::ALT | Qt::Key_S))
@@ -142,11 +142,11 @@ MasterQuickClient::MasterQuickClient()
     guestStep->stepName = GuestStep;
     guestStep->findRoomSwitch = [this](const auto &...document) { return findRoomSwitch(document...); };
     guestStep->isSaving = [this] { return !activeSave.expired(); };
-    deposit->stepName = DepositStep;
-    steps->setStepContent({guestStep, deposit});
+    depositStep->stepName = DepositStep;
+    steps->setStepContent({guestStep, depositStep});
     for (const auto *step : steps->stepContent())
         step->layout()->setContentsMargins(0, Theme::size(Theme::Gap), 0, 0);
-    makeSummaries();
+    createSummaries();
 
     // Right to left, so that Tab moves from the form to Save.
     Row buttons{noMargin, okBtn, cxlBtn, openMasterBtn, cardsBtn, printBtn, stretch};
@@ -169,18 +169,18 @@ MasterQuickClient::MasterQuickClient()
     connect(dgDetail, &Grid::rowsSelected, this, [this] {
         const auto row = dgDetail->selectedItem();
         if (row.isValid())
-            goToLine(int(dgDetail->rows().indexOf(row)));
+            switchToRoom(int(dgDetail->rows().indexOf(row)));
     });
     connect(dgDetail, &Grid::picked, this, [this] { steps->focusStep(Qt::TabFocusReason); });
     DoubleClickFilter::allowRepeatedClicks(preBtn);
     DoubleClickFilter::allowRepeatedClicks(nextBtn);
-    connect(preBtn, &QPushButton::clicked, this, [this] { goToLine(currentLine() - 1); });
-    connect(nextBtn, &QPushButton::clicked, this, [this] { goToLine(currentLine() + 1); });
+    connect(preBtn, &QPushButton::clicked, this, [this] { switchToRoom(shownRoomIndex() - 1); });
+    connect(nextBtn, &QPushButton::clicked, this, [this] { switchToRoom(shownRoomIndex() + 1); });
     connect(okBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {this, [this] { save([this] { showNextRoom(); }); }});
     });
-    connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::cancel);
-    connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openMaster);
+    connect(cxlBtn, &QPushButton::clicked, this, &MasterQuickClient::discardEdits);
+    connect(openMasterBtn, &QPushButton::clicked, this, &MasterQuickClient::openShownStay);
     connect(cardsBtn, &QPushButton::clicked, this, [this] {
         QList<Num> ids;
         for (const auto &line : std::as_const(resrvDetailList))
@@ -189,11 +189,11 @@ MasterQuickClient::MasterQuickClient()
     });
     connect(printBtn, &QPushButton::clicked, this, [this] {
         // If no guest is shown, this only reports a missing permission.
-        if (currentLine() >= 0 || UserManager::checkAuth("bill!fo") != u"1")
-            printRegistrationForm(*guest, guest.loaded());
+        if (shownRoomIndex() >= 0 || UserManager::checkAuth("bill!fo") != u"1")
+            printRegistrationForm(*shownGuest, shownGuest.loadedRecord());
     });
     connect(closeBtn, &QPushButton::clicked, this, [this] {
-        confirmLeave({openContext(), [this] { container()->pop(); }});
+        confirmLeave({contextWhileOpen(), [this] { container()->pop(); }});
     });
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
         bindShortcut(this, Qt::ALT | key, [this, step = step] { steps->goToStep(step); });
@@ -209,45 +209,46 @@ MasterQuickClient::MasterQuickClient()
     });
     // After a scan, focuses Save, so that Enter saves the guest. The next document can be scanned without a
     // focused field.
-    connect(guestStep, &MasterQuickClieckStepContainer2::guestNamed, okBtn, [this] { okBtn->setFocus(); });
-    connect(&room, &ShownStay::mergeRequested, this, [this](const FMasterDto &current, Prefer preference) {
-        room.replace(StayDesk::mergeUserEdits(current, *room, room.loaded(), preference), current);
+    connect(guestStep, &MasterQuickClieckStepContainer2::guestNamedByDocument, okBtn, [this] { okBtn->setFocus(); });
+    connect(&shownRoomStay, &ShownStay::mergeRequested, this, [this](const FMasterDto &current, Prefer preference) {
+        shownRoomStay.replaceRecord(
+            StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference), current);
     });
-    connect(&room, &ShownStay::replaced, this, [this] {
+    connect(&shownRoomStay, &ShownStay::replaced, this, [this] {
         // If the main guest was removed, the next guest has become the main guest, so the stay of this room
         // has another id.
         for (auto &line : resrvDetailList)
-            if (!line.rmno.isEmpty() && line.rmno == room->masterBase.rmno)
-                line.id = room->masterBase.id;
+            if (!line.rmno.isEmpty() && line.rmno == shownRoomStay->masterBase.rmno)
+                line.id = shownRoomStay->masterBase.id;
         guestStep->setPageValues();
-        setText(okBtn, room->masterBase.sta == StaySta::RESERVED ? "check_in" : "save");
+        setText(okBtn, shownRoomStay->masterBase.sta == StaySta::RESERVED ? "check_in" : "save");
         showGuest(guestStep->shownGuest());
-        room.fetchNotes();
+        shownRoomStay.fetchNotes();
     });
-    connect(&guest, &ShownStay::replaced, deposit, &AdvanceReceipt::setPageValues);
-    connect(&guest, &ShownStay::folioChanged, this, &MasterQuickClient::reload);
-    connect(&guest, &ShownStay::messageRequested, notice, &QLabel::setText);
+    connect(&shownGuest, &ShownStay::replaced, depositStep, &AdvanceReceipt::setPageValues);
+    connect(&shownGuest, &ShownStay::folioChanged, this, &MasterQuickClient::reloadRoomList);
+    connect(&shownGuest, &ShownStay::messageRequested, notice, &QLabel::setText);
     steps->setSelected(GuestStep);
-    room.replace({});
+    shownRoomStay.replaceRecord({});
 }
 
 // Short versions of the five summaries of a stay.
-void MasterQuickClient::makeSummaries()
+void MasterQuickClient::createSummaries()
 {
     const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
-        {QLatin1String("ms1"), "live_info_1", roomSummary(guest, true), 205},
-        {GuestStep, "live_user_info_2", new StayLines(guest, guestLines()), 223},
-        {QLatin1String("ms3"), "market_sale_3", rateSummary(guest, true), 175},
-        {DepositStep, "advance_info_4", new StepReciveMoney(guest, true), 220},
-        {QLatin1String("ms5"), "other_info_5", new GuestNotes(guest), 133}};
+        {QLatin1String("ms1"), "live_info_1", createRoomSummary(shownGuest, true), 205},
+        {GuestStep, "live_user_info_2", new StayFieldSummary(shownGuest, guestLines()), 223},
+        {QLatin1String("ms3"), "market_sale_3", createRateSummary(shownGuest, true), 175},
+        {DepositStep, "advance_info_4", new StepReciveMoney(shownGuest, true), 220},
+        {QLatin1String("ms5"), "other_info_5", new GuestNotes(shownGuest), 133}};
     Row overview{noMargin};
     for (const auto &[name, caption, panel, share] : panels) {
         panel->stepName = name;
         panel->setTitle(caption);
-        steps->addPanel(panel);
+        steps->addSummaryPanel(panel);
         overview->addWidget(panel, share);
         for (const auto signal : {&ShownStay::replaced, &ShownStay::changed})
-            connect(&guest, signal, panel, &StaySummary::setPageValues);
+            connect(&shownGuest, signal, panel, &StaySummary::setPageValues);
     }
     overview.attachTo(summaries);
 }
@@ -261,46 +262,47 @@ void MasterQuickClient::dealWithData(const QVariant &data)
     if (std::ranges::equal(resrvDetailList, previousLines, {}, &ResrvListDto::id, &ResrvListDto::id))
         return;
     guestStep->multiRoomBookers = multiRoomBookers(resrvDetailList);
-    roomToReturnTo = {};
+    stayIdToReturnTo = {};
     previousStays = {};
-    room.replace({});
-    reservation = {};
+    shownRoomStay.replaceRecord({});
+    depositReservationId = {};
 }
 
 QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(resrvDetailList); }
 
 void MasterQuickClient::opened()
 {
-    EventLocator::listen(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST, openContext(), [this] { reload(); });
-    EventLocator::listen(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, openContext(),
+    EventLocator::listen(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST, contextWhileOpen(),
+                         [this] { reloadRoomList(); });
+    EventLocator::listen(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, contextWhileOpen(),
                          [this](const std::optional<FMasterDto> &shown) { showGuest(shown.value_or(FMasterDto())); });
     notice->clear();
     steps->setSelected(GuestStep);
-    showLines(resrvDetailList);
-    const int shown = std::max(0, currentLine()), next = nextWaitingLine(shown);
-    load(next < resrvDetailList.size() ? next : shown);
-    reload();
+    showRoomList(resrvDetailList);
+    const int shown = std::max(0, shownRoomIndex()), next = nextRoomToCheckIn(shown);
+    loadRoom(next < resrvDetailList.size() ? next : shown);
+    reloadRoomList();
 }
 
 void MasterQuickClient::refresh()
 {
-    confirmLeave({openContext(), [this] {
-                      load(std::max(0, currentLine()));
-                      reload();
+    confirmLeave({contextWhileOpen(), [this] {
+                      loadRoom(std::max(0, shownRoomIndex()));
+                      reloadRoomList();
                   }});
 }
 
-void MasterQuickClient::reload()
+void MasterQuickClient::reloadRoomList()
 {
     QStringList ids;
     for (const auto &line : std::as_const(resrvDetailList))
         ids << line.id.toString();
     const IgnoreFailures background;
     FMasterFacadeService::listDetailResrvListDtoForMasterQuick(
-        {}, ids, {openContext(), latestLines([this](const QList<ResrvListDto> &lines) { showLines(lines); })});
+        {}, ids, {contextWhileOpen(), latestLines([this](const QList<ResrvListDto> &lines) { showRoomList(lines); })});
 }
 
-void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
+void MasterQuickClient::showRoomList(const QList<ResrvListDto> &lines)
 {
     resrvDetailList = lines;
     summaries->setHidden(lines.isEmpty());
@@ -311,35 +313,35 @@ void MasterQuickClient::showLines(const QList<ResrvListDto> &lines)
         title->setText(Language::text("quick_pick_rooms"));
     const QSignalBlocker quiet(dgDetail);
     dgDetail->setRows(lines);
-    const int shownLine = currentLine();
+    const int shownLine = shownRoomIndex();
     dgDetail->select(shownLine < 0 ? QVariant() : QVariant::fromValue(lines[shownLine]));
 }
 
-int MasterQuickClient::indexOfStay(Num stay) const
+int MasterQuickClient::roomIndexOfStay(Num stay) const
 {
     const auto found = std::find_if(resrvDetailList.begin(), resrvDetailList.end(),
                                     [stay](const ResrvListDto &line) { return line.id == stay; });
     return found == resrvDetailList.end() ? -1 : int(found - resrvDetailList.begin());
 }
 
-int MasterQuickClient::nextWaitingLine(int line) const
+int MasterQuickClient::nextRoomToCheckIn(int line) const
 {
     const auto next = std::find_if_not(resrvDetailList.begin() + line, resrvDetailList.end(), hasGuests);
     return int(next - resrvDetailList.begin());
 }
 
-void MasterQuickClient::goToLine(int next)
+void MasterQuickClient::switchToRoom(int next)
 {
-    if (next == currentLine())
+    if (next == shownRoomIndex())
         return;
     if (next < 0 || next >= resrvDetailList.size())
         return void(TheAlert::show(Language::text(next < 0 ? "yet_is_first" : "yet_is_last")));
-    confirmLeave({openContext(), [this, next] {
+    confirmLeave({contextWhileOpen(), [this, next] {
                       notice->clear(); // the notice was about the previous room
-                      roomToReturnTo = {};
-                      load(next);
+                      stayIdToReturnTo = {};
+                      loadRoom(next);
                   }});
-    showLines(resrvDetailList); // keeps the current room selected until another one is loaded
+    showRoomList(resrvDetailList); // keeps the current room selected until another one is loaded
 }
 
 std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &document, const QString &stayAtScan)
@@ -361,9 +363,9 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
         }
         return rooms;
     };
-    const bool isInShownRoom = hasGuestMatching(*room, hasSameName);
-    const bool isWaiting = !room.isChanged() && !hasGuests(resrvDetailList.value(currentLine()));
-    if (hasGuestMatching(*room, hasSameIdNo) || (isInShownRoom && !isWaiting))
+    const bool isInShownRoom = hasGuestMatching(*shownRoomStay, hasSameName);
+    const bool isWaiting = !shownRoomStay.isChanged() && !hasGuests(resrvDetailList.value(shownRoomIndex()));
+    if (hasGuestMatching(*shownRoomStay, hasSameIdNo) || (isInShownRoom && !isWaiting))
         return {};
     // First looks for a guest who was already checked in. Such a guest may scan the document only after the save,
     // when the next room is shown, perhaps with a guest of the same name.
@@ -374,39 +376,39 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
         rooms = findRooms(StaySta::RESERVED, hasSameName);
     // Similar names only count if no guest has arrived in the shown room. Otherwise, the person may be sharing
     // this room.
-    if (rooms.isEmpty() && isWaiting && !hasGuestMatching(*room, hasSimilarName))
+    if (rooms.isEmpty() && isWaiting && !hasGuestMatching(*shownRoomStay, hasSimilarName))
         rooms = findRooms(StaySta::IN_HOUSE, hasSimilarName) + findRooms(StaySta::RESERVED, hasSimilarName);
     if (rooms.isEmpty() && !stayAtScan.isEmpty())
         rooms << stayAtScan.toDouble();
-    if (rooms.size() != 1 || rooms.first() == room->masterBase.id)
+    if (rooms.size() != 1 || rooms.first() == shownRoomStay->masterBase.id)
         return {};
     return [this, document, id = rooms.first()] {
         // A save may store this lambda for a long time. The token that delays key presses is shared, so that
         // it can be released earlier.
         const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
-        confirmLeave(
-            {openContext(), [=, this] {
-                 if (!(roomToReturnTo > 0))
-                     roomToReturnTo = room->masterBase.id;
-                 inputPause = std::exchange(*keysWait, nullptr);
-                 load(indexOfStay(id), {openContext(), [this, document] { guestStep->readDocument(document); }});
-             }});
+        confirmLeave({contextWhileOpen(), [=, this] {
+                          if (!(stayIdToReturnTo > 0))
+                              stayIdToReturnTo = shownRoomStay->masterBase.id;
+                          inputPause = std::exchange(*keysWait, nullptr);
+                          loadRoom(roomIndexOfStay(id),
+                                   {contextWhileOpen(), [this, document] { guestStep->readDocument(document); }});
+                      }});
     };
 }
 
-void MasterQuickClient::load(int next, const Callback<> &proceed)
+void MasterQuickClient::loadRoom(int next, const Callback<> &proceed)
 {
     const auto line = resrvDetailList.value(next);
     if (!(line.id > 0))
         return inputPause.reset();
-    StayDesk::load(line.id, false, {openContext(), latest([this, proceed](const std::optional<FMasterDto> &stay) {
+    StayDesk::load(line.id, false, {contextWhileOpen(), latest([this, proceed](const std::optional<FMasterDto> &stay) {
                                         const auto keysWait = std::exchange(inputPause, nullptr);
                                         if (!stay)
                                             return void(TheAlert::show(Language::text("data_error")));
                                         showStay(*stay);
                                         proceed();
                                     })},
-                   {openContext(), [this](const Fault &fault) {
+                   {contextWhileOpen(), [this](const Fault &fault) {
                         inputPause.reset();
                         MivoUtil::showFaultMessage(fault);
                     }});
@@ -414,33 +416,33 @@ void MasterQuickClient::load(int next, const Callback<> &proceed)
 
 void MasterQuickClient::showStay(const FMasterDto &stay)
 {
-    previousStays[room->masterBase.rmno] = room.loaded();
-    room.replace(stay);
-    showLines(resrvDetailList);
-    if (!hasGuests(resrvDetailList.value(currentLine()))) // no guest has arrived who could pay
+    previousStays[shownRoomStay->masterBase.rmno] = shownRoomStay.loadedRecord();
+    shownRoomStay.replaceRecord(stay);
+    showRoomList(resrvDetailList);
+    if (!hasGuests(resrvDetailList.value(shownRoomIndex()))) // no guest has arrived who could pay
         steps->setSelected(GuestStep);
     if (steps->selectedStepName() == GuestStep) {
         guestStep->focusNameField();
     } else {
         steps->focusStep(Qt::TabFocusReason);
-        TypeAhead::protectPaymentForm(deposit); // earlier keys were meant for the previous room
+        TypeAhead::protectPaymentForm(depositStep); // earlier keys were meant for the previous room
     }
 }
 
 void MasterQuickClient::showGuest(const FMasterDto &newGuest)
 {
-    if (guest->serialVersionUID != newGuest.serialVersionUID)
-        guest.replace(newGuest);
+    if (shownGuest->serialVersionUID != newGuest.serialVersionUID)
+        shownGuest.replaceRecord(newGuest);
     else
-        *guest = newGuest;
-    guest.notifyEdited();
+        *shownGuest = newGuest;
+    shownGuest.notifyEdited();
     showTitle();
 }
 
 void MasterQuickClient::showTitle()
 {
-    auto text = guest->displayName();
-    if (StayDesk::isReadOnly(*guest))
+    auto text = shownGuest->displayName();
+    if (StayDesk::isReadOnly(*shownGuest))
         text += u' ' + Language::text("yet_delete");
     text = text.trimmed();
     const bool isDepositStep = steps->selectedStepName() == DepositStep && !text.isEmpty();
@@ -450,12 +452,12 @@ void MasterQuickClient::showTitle()
 void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 {
     const auto leave = [this, proceed] { // a document that is still being read belongs to this room
-        guestStep->runWhenScansDone({openContext(), [this, proceed, keysWait = TypeAhead::pauseInput(this)] {
+        guestStep->runWhenScansDone({contextWhileOpen(), [this, proceed, keysWait = TypeAhead::pauseInput(this)] {
                                          confirmUnsavedGuests(proceed);
                                      }});
     };
-    if (const auto warning = deposit->unfinishedInputText(); !warning.isEmpty())
-        TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {openContext(), leave});
+    if (const auto warning = depositStep->unfinishedInputText(); !warning.isEmpty())
+        TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leave});
     else
         leave();
 }
@@ -463,15 +465,15 @@ void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 void MasterQuickClient::confirmUnsavedGuests(const Callback<> &proceed)
 {
     guestStep->getPageValues();
-    if (!room.isChanged())
+    if (!shownRoomStay.isChanged())
         return proceed();
     TheAlert::show(Language::text("now_inlive_info_yet_modify_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {openContext(),
+                   {contextWhileOpen(),
                     [this, proceed](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             save([this, proceed] {
-                                reload(); // shows the names of the saved guests
+                                reloadRoomList(); // shows the names of the saved guests
                                 proceed();
                             });
                         else if (pressed == TheAlert::NO)
@@ -482,16 +484,16 @@ void MasterQuickClient::confirmUnsavedGuests(const Callback<> &proceed)
 
 void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed)
 {
-    if (Popup::covers(this)) // the last edit has opened a question
+    if (Popup::isCoveredByModalPopup(this)) // the last edit has opened a question
         return;
     const auto keysWait = TypeAhead::pauseInput(this);
     activeSave = keysWait;
-    guestStep->confirm(
-        {openContext(), latestConfirmation([this, then, isConfirmed, keysWait] {
+    guestStep->runSaveChecks(
+        {contextWhileOpen(), latestConfirmation([this, then, isConfirmed, keysWait] {
              guestStep->getPageValues();
-             if (!room.isChanged() && room->masterBase.sta != StaySta::RESERVED) {
+             if (!shownRoomStay.isChanged() && shownRoomStay->masterBase.sta != StaySta::RESERVED) {
                  guestStep->focusNameField();
-                 const auto warning = deposit->unfinishedInputText();
+                 const auto warning = depositStep->unfinishedInputText();
                  return showToast(warning.isEmpty() ? Language::text("no_find_any_modify") : warning);
              }
              if (!guestStep->validate())
@@ -499,9 +501,10 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
              // If the form still contains the booker and no document was scanned, asks before the check-in.
              // Otherwise, the booker could be checked in by mistake, for example because a document couldn't be read.
              const bool isStillBooker =
-                 room->masterBase.sta == StaySta::RESERVED && room->masterGuest.name == room.loaded().masterGuest.name;
+                 shownRoomStay->masterBase.sta == StaySta::RESERVED &&
+                 shownRoomStay->masterGuest.name == shownRoomStay.loadedRecord().masterGuest.name;
              const bool lacksDocument =
-                 isStillBooker && (room->masterGuest.idNo.isEmpty() || guestStep->isMainGuestReplaceable());
+                 isStillBooker && (shownRoomStay->masterGuest.idNo.isEmpty() || guestStep->isMainGuestReplaceable());
              // Starts again, because another document may have been scanned.
              const auto saveConfirmed = [this, then, keysWait] {
                  guestStep->keepNamedGuests();
@@ -509,8 +512,8 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
              };
              if (lacksDocument && !isConfirmed)
                  return void(TheAlert::confirmDefaultNo(
-                     LanguageUtil::getMessage(Language::text("no_document_check_in"), room->displayName()),
-                     {openContext(), saveConfirmed}));
+                     LanguageUtil::getMessage(Language::text("no_document_check_in"), shownRoomStay->displayName()),
+                     {contextWhileOpen(), saveConfirmed}));
              inputPause = keysWait;
              confirmAndSend(then);
          })});
@@ -518,11 +521,11 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
 
 void MasterQuickClient::confirmAndSend(const std::function<void()> &then)
 {
-    const auto &base = room.loaded().masterBase;
+    const auto &base = shownRoomStay.loadedRecord().masterBase;
     const auto keysWait = std::exchange(inputPause, nullptr); // released if this room isn't saved
-    if (const auto refusalReason = earlyCheckInRefusalReason(room.loaded()); !refusalReason.isEmpty())
+    if (const auto refusalReason = earlyCheckInRefusalReason(shownRoomStay.loadedRecord()); !refusalReason.isEmpty())
         return void(TheAlert::show(Language::text(refusalReason)));
-    const Callback<> proceed{openContext(), latestConfirmation([this, then, keysWait] {
+    const Callback<> proceed{contextWhileOpen(), latestConfirmation([this, then, keysWait] {
                                  inputPause = keysWait;
                                  sendConfirmed(then);
                              })};
@@ -530,70 +533,73 @@ void MasterQuickClient::confirmAndSend(const std::function<void()> &then)
         return confirmEarlyArrival(base.arr, proceed);
     // The room was given to a guest whose name wasn't entered then. This guest may have a reservation for another
     // room.
-    if (!(base.rsvId.orZero() > 0) && room.loaded().masterGuest.name.isEmpty())
-        return confirmWalkInDespiteReservation(*room, proceed, {openContext(), [this] {
-                                                                    room.replace(room.loaded());
-                                                                    NamelessRooms::showNotice(*room);
-                                                                }});
+    if (!(base.rsvId.orZero() > 0) && shownRoomStay.loadedRecord().masterGuest.name.isEmpty())
+        return confirmWalkInDespiteReservation(*shownRoomStay, proceed,
+                                               {contextWhileOpen(), [this] {
+                                                    shownRoomStay.replaceRecord(shownRoomStay.loadedRecord());
+                                                    NamelessRooms::showMissingNameNotice(*shownRoomStay);
+                                                }});
     proceed();
 }
 
 void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
 {
-    MasterUtil::prepareData(*room);
+    MasterUtil::prepareData(*shownRoomStay);
     setSaving(true);
-    auto loaded = room.loaded();
+    auto loaded = shownRoomStay.loadedRecord();
     const bool isReserved = loaded.masterBase.sta == StaySta::RESERVED;
     if (isReserved) {
         // An empty `loaded` triggers the follow-ups of a check-in now. The deposit is requested at the end.
         loaded = {};
-        loaded.masterBase.extraFlag = room->masterBase.extraFlag;
+        loaded.masterBase.extraFlag = shownRoomStay->masterBase.extraFlag;
     }
-    auto *save = new StaySave(*room, loaded);
+    auto *save = new StaySave(*shownRoomStay, loaded);
     save->followUp.isUserBusy = true;
     save->followUp.isBatch = resrvDetailList.size() > 1;
-    save->followUp.documents = guestStep->documents();
-    save->sendRequest = [stay = *room, loaded = room.loaded(),
-                         block = resrvDetailList.value(currentLine()).masterRsvSrcId](const Callback<FMasterDto> &saved,
-                                                                                      const Callback<Fault> &failed) {
+    save->followUp.documentsByIdNo = guestStep->documentsByIdNo();
+    save->sendRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
+                         block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
+                            const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         if (stay.isNew())
-            return StayDesk::saveGuests(stay, loaded, block, saved, failed);
+            return StayDesk::saveGuestsOfRoom(stay, loaded, block, saved, failed);
         const auto proceed = [=](const FMasterDto &merged, const FMasterDto &current) {
-            StayDesk::saveGuests(merged, current, block, saved, failed);
+            StayDesk::saveGuestsOfRoom(merged, current, block, saved, failed);
         };
         mergeWithServer(stay, loaded, {UserManager::sessionContext(), proceed}, failed);
     };
-    const auto isShown = room.makeStillShownCheck(this);
+    const auto isShown = shownRoomStay.makeStillShownCheck(this);
     const auto handleNotSaved = [this] {
         setSaving(false);
         inputPause.reset();
     };
-    connect(save, &StaySave::declined, this, handleNotSaved);
+    connect(save, &StaySave::dirtyRoomDeclined, this, handleNotSaved);
     connect(save, &StaySave::failed, this, [this, handleNotSaved, isShown](const Fault &fault) {
         handleNotSaved();
-        reload(); // another user may have changed the room
-        if (fault.isReported && isShown())
-            room.reload({}, Prefer::Theirs);
+        reloadRoomList(); // another user may have changed the room
+        if (fault.isUserInformed && isShown())
+            shownRoomStay.reload({}, Prefer::Theirs);
     });
     connect(save, &StaySave::saved, this,
-            [this, id = room->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {
+            [this, id = shownRoomStay->masterBase.id, then, isShown, isReserved](const FMasterDto &answer) {
                 setSaving(false);
                 guestStep->handleSaved(answer);
                 if (!isShown())
                     return;
                 // The list may have been reloaded meanwhile.
-                if (const int index = indexOfStay(id); index >= 0) {
+                if (const int index = roomIndexOfStay(id); index >= 0) {
                     resrvDetailList[index].id = answer.masterBase.id;
                     resrvDetailList[index].sta = answer.masterBase.sta;
                     resrvDetailList[index].name = answer.masterGuest.name;
                 }
                 if (isReserved)
-                    reservation = answer.masterBase.rsvId;
-                room.replace(answer);
-                notice->setText(LanguageUtil::getMessage(Language::text("stay_checked_in"), room->displayName()));
+                    depositReservationId = answer.masterBase.rsvId;
+                shownRoomStay.replaceRecord(answer);
+                notice->setText(
+                    LanguageUtil::getMessage(Language::text("stay_checked_in"), shownRoomStay->displayName()));
                 then();
             });
-    save->followUp.onServerChange = {this, [this](Num id, const auto &change) { room.applyServerChange(id, change); }};
+    save->followUp.onServerChange = {
+        this, [this](Num id, const auto &change) { shownRoomStay.applyServerChange(id, change); }};
     save->start();
 }
 
@@ -610,44 +616,45 @@ void MasterQuickClient::setSaving(bool isOn)
 
 void MasterQuickClient::showNextRoom()
 {
-    const int returnLine = indexOfStay(std::exchange(roomToReturnTo, {}));
-    const int next = nextWaitingLine(returnLine < 0 ? currentLine() + 1 : returnLine);
+    const int returnLine = roomIndexOfStay(std::exchange(stayIdToReturnTo, {}));
+    const int next = nextRoomToCheckIn(returnLine < 0 ? shownRoomIndex() + 1 : returnLine);
     const bool isLast = next >= resrvDetailList.size();
     if (isLast)
         steps->setSelected(DepositStep);
     // Deposits start with the first room whose guests have arrived.
     const auto first = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), hasGuests);
-    load(isLast ? int(first - resrvDetailList.cbegin()) : next);
-    reload();
+    loadRoom(isLast ? int(first - resrvDetailList.cbegin()) : next);
+    reloadRoomList();
 }
 
-void MasterQuickClient::cancel()
+void MasterQuickClient::discardEdits()
 {
     latestConfirmation.discardPending();
-    room.replace(room.loaded());
+    shownRoomStay.replaceRecord(shownRoomStay.loadedRecord());
     steps->setSelected(DepositStep);
-    reload();
+    reloadRoomList();
 }
 
 void MasterQuickClient::offerReservationDeposit()
 {
-    if (const auto id = std::exchange(reservation, {}); id > 0)
+    if (const auto id = std::exchange(depositReservationId, {}); id > 0)
         StayDesk::load(id, false,
-                       {openContext(),
+                       {contextWhileOpen(),
                         [this](const std::optional<FMasterDto> &current) {
                             if (current)
-                                offerDepositTransfer(*current, "vad_if_together",
-                                                     {openContext(), [this] { Q_EMIT guest.folioChanged(); }});
+                                offerDepositTransfer(*current, "vad_if_together", {contextWhileOpen(), [this] {
+                                                                                       Q_EMIT shownGuest.folioChanged();
+                                                                                   }});
                         }},
-                       showFault(openContext()));
+                       showFault(contextWhileOpen()));
 }
 
-void MasterQuickClient::openMaster()
+void MasterQuickClient::openShownStay()
 {
-    const auto id = (guest->isNew() ? *room : *guest).masterBase.id;
+    const auto id = (shownGuest->isNew() ? *shownRoomStay : *shownGuest).masterBase.id;
     if (id > 0)
-        confirmLeave({openContext(), [this, id] {
+        confirmLeave({contextWhileOpen(), [this, id] {
                           container()->pop();
-                          openStay(id, OpenStay::InHouse);
+                          openStay(id, StayScreenChoice::InHouse);
                       }});
 }

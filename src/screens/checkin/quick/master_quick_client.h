@@ -29,21 +29,21 @@ public:
     bool isRecordEditor() const override { return true; }
 
 private:
-    void makeSummaries();
-    void reload();
-    void showLines(const QList<ResrvListDto> &lines);
+    void createSummaries();
+    void reloadRoomList();
+    void showRoomList(const QList<ResrvListDto> &lines);
     // Returns the index of the stay's room, or -1.
-    int indexOfStay(Num stay) const;
-    int currentLine() const { return indexOfStay(room.sharedRecord()->masterBase.id); }
+    int roomIndexOfStay(Num stay) const;
+    int shownRoomIndex() const { return roomIndexOfStay(shownRoomStay.sharedRecord()->masterBase.id); }
     // Returns the index of the first room whose guests haven't been checked in yet, starting at `line`. If there
     // is none, returns the number of rooms.
-    int nextWaitingLine(int line) const;
-    void goToLine(int line);
+    int nextRoomToCheckIn(int line) const;
+    void switchToRoom(int line);
     // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds the
     // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
     // Returns a function that switches to this room, or null if it is already shown.
     std::function<void()> findRoomSwitch(const ScannedGuest &document, const QString &stayAtScan);
-    void load(int line, const Callback<> &proceed = {});
+    void loadRoom(int line, const Callback<> &proceed = {});
     void showStay(const FMasterDto &stay);
     // Shows this guest in the summaries and the deposit step.
     void showGuest(const FMasterDto &newGuest);
@@ -59,18 +59,18 @@ private:
     void setSaving(bool isOn);
     void showNextRoom();
     // Discards unsaved edits.
-    void cancel();
+    void discardEdits();
     void offerReservationDeposit();
-    void openMaster();
+    void openShownStay();
 
     QList<ResrvListDto> resrvDetailList;
-    ShownStay room, guest;
+    ShownStay shownRoomStay, shownGuest;
     StaleReplyFilter latest, latestLines, latestConfirmation;
     std::shared_ptr<void> inputPause; // delays key presses and scanned documents until the next room is shown
     std::weak_ptr<void> activeSave;   // alive while the current room is being saved
     // The reservation whose deposit may be transferred to the rooms that were checked in.
-    Num reservation;
-    Num roomToReturnTo; // the room that was shown before a scanned document switched to another one
+    Num depositReservationId;
+    Num stayIdToReturnTo; // the room that was shown before a scanned document switched to another one
     // The stays that were shown before, by room number.
     QHash<QString, FMasterDto> previousStays;
 
@@ -79,6 +79,6 @@ private:
     QWidget *summaries;
     StepContainer *steps;
     MasterQuickClieckStepContainer2 *guestStep;
-    AdvanceReceipt *deposit;
+    AdvanceReceipt *depositStep;
     QPushButton *preBtn, *nextBtn, *okBtn, *cxlBtn, *openMasterBtn, *cardsBtn, *printBtn, *closeBtn;
 };

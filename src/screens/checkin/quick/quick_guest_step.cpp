@@ -32,28 +32,29 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
 {
     memReadCard->hide();
     btn_addvip->hide();
-    form->moreBtn->hide();
-    form->setMeasures({.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
+    guestForm->moreBtn->hide();
+    guestForm->setMeasures(
+        {.paddingLeft = 0, .paddingTop = 12, .paddingRight = 0, .horizontalGap = 12, .verticalGap = 12});
     connect(&stay, &ShownStay::changed, this,
-            [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, guest()); });
+            [this] { EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_CURRENT_DTO_CHANGED, editedGuest()); });
     connect(scanmodeBtnBar, &ButtonBar::pressed, this, &MasterQuickClieckStepContainer2::focusNameField);
     connect(btnbar, &ButtonBar::pressed, this, [this](int index) {
-        if (index == shownIndex) // otherwise the shown guest has errors, which have to be corrected first
+        if (index == shownGuestIndex) // otherwise the shown guest has errors, which have to be corrected first
             focusNameField();
     });
     connect(warnBtn, &QPushButton::clicked, this, [this] {
         if (scanmodeBtnBar->selectedIndex() == SingleRoom)
-            Q_EMIT guestNamed();
+            Q_EMIT guestNamedByDocument();
         else
             focusNameField(); // the drop-down list of this field offers the documents
     });
     scanmodeBtnBar->setSelectedIndex(SingleRoom);
-    connect(guests, &RoomGuests::guestScanned, this, &MasterQuickClieckStepContainer2::guestNamed);
+    connect(guests, &RoomGuests::guestScanned, this, &MasterQuickClieckStepContainer2::guestNamedByDocument);
 }
 
 void MasterQuickClieckStepContainer2::opened()
 {
-    initialDocuments.reset();
+    initialDocumentNames.reset();
     MasterStepContainer2::opened();
     EventLocator::dispatchEvent(EventTypes::MASTER_QUICK_REFRESH_DETAIL_LIST);
 }
@@ -73,19 +74,19 @@ void MasterQuickClieckStepContainer2::showFoundDocuments(const QList<ScannedGues
     const bool isContinuous = scanmodeBtnBar->selectedIndex() == Continuous;
     if (documents.isEmpty() && !isAncestorOf(window()->focusWidget()))
         focusNameField(); // no document was found, so the user has to enter the name
-    MasterStepContainer2::showFoundDocuments(isContinuous && initialDocuments
-                                                 ? MasterUtil::sortNewcomersFirst(documents, *stay, *initialDocuments)
-                                                 : documents);
+    MasterStepContainer2::showFoundDocuments(
+        isContinuous && initialDocumentNames ? MasterUtil::sortNewcomersFirst(documents, *stay, *initialDocumentNames)
+                                             : documents);
     if (isContinuous && !documents.isEmpty() && nameinput->text().isEmpty() && nameinput->textInput->hasFocus())
         nameinput->openDropDown(); // lets the user select the guest with a single key
-    if (initialDocuments && !documents.isEmpty())
+    if (initialDocumentNames && !documents.isEmpty())
         return;
-    initialDocuments.emplace();
+    initialDocumentNames.emplace();
     for (const auto &document : documents)
-        *initialDocuments << document.name;
+        *initialDocumentNames << document.name;
 }
 
-void MasterQuickClieckStepContainer2::findName(const QString &input, const SuggestCallback &answer)
+void MasterQuickClieckStepContainer2::searchGuests(const QString &input, const SuggestCallback &answer)
 {
     FCommonFacadeService::listBySyslistMeta({}, "list_guest_profile_f", bindSqlValues(u"a.name LIKE ?", {input + '%'}),
                                             answer);
@@ -95,9 +96,9 @@ void MasterQuickClieckStepContainer2::removeGuest()
 {
     if (guests->count() == 1)
         return;
-    const auto &sta = guest().masterBase.sta;
-    if (sta == StaySta::DELETED && !guest().isNew())
+    const auto &sta = editedGuest().masterBase.sta;
+    if (sta == StaySta::DELETED && !editedGuest().isNew())
         TheAlert::show(Language::text("yet_delete_sta"), {});
-    else if (sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED || guest().isNew())
-        guests->remove(shownIndex, "u_ok_delete_com_p");
+    else if (sta == StaySta::IN_HOUSE || sta == StaySta::RESERVED || editedGuest().isNew())
+        guests->remove(shownGuestIndex, "u_ok_delete_com_p");
 }

@@ -33,15 +33,15 @@ public:
 Q_SIGNALS:
     // The guest's name comes from a document that was scanned or is about to be, so the user doesn't have to type
     // it.
-    void guestNamed();
+    void guestNamedByDocument();
 
 private:
     enum ScanMode { Continuous, SingleRoom };
 
     void showFoundDocuments(const QList<ScannedGuest> &documents) override;
-    void findName(const QString &input, const SuggestCallback &answer) override;
+    void searchGuests(const QString &input, const SuggestCallback &answer) override;
     void removeGuest() override;
 
     // Names on the documents that were on the scanner when the step was opened.
-    std::optional<QStringList> initialDocuments;
+    std::optional<QStringList> initialDocumentNames;
 };

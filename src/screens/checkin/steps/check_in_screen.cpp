@@ -24,9 +24,9 @@
 CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMode)
     : StayScreen(kind)
     , pricing([this]() -> FMasterDto & { return *stay; }, inputMode)
-    , printBtn(pushButton("settings_scene_stay", this, [this] { print(); }))
+    , printBtn(pushButton("settings_scene_stay", this, [this] { printRegistration(); }))
     , policeCheckin(pushButton("board_police_check_in", this, [this] {
-        FieldTable::submit(this, {openContext(), [this] { // the user may have just typed the room
+        FieldTable::submit(this, {contextWhileOpen(), [this] { // the user may have just typed the room
                                       getStepValues();
                                       (new MasterCheckInByPolice("roomItem", stay->masterBase.rmno))->open();
                                   }});
@@ -37,7 +37,7 @@ CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMod
                  [this] { printBtn->click(); }); // shows a message if there is nothing to print yet
     // Pricing has to load the record before the form shows it.
     connect(&stay, &ShownStay::replaced, this, [this] {
-        pricing.load(stay.loaded());
+        pricing.loadRecord(stay.loadedRecord());
         quotedStay.reset();
     });
     connect(&stay, &ShownStay::roomSelected, this, [this] { isAutoSaveEnabled = true; });
@@ -64,11 +64,13 @@ void CheckInScreen::setPageStatus()
 
 void CheckInScreen::opened()
 {
-    EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, openContext(), [this](const QString &isLateDeparture) {
-        if (stay->isDayuse() || !stay->masterBase.dep.isValid())
-            return;
-        pricing.applyDepartureTime(isLateDeparture == u"T" ? QTime(14, 0) : MivoUtil::defaultDepartureTime({12, 0}));
-    });
+    EventLocator::listen(EventTypes::COMPANY_DELAY_CHECKOUT, contextWhileOpen(),
+                         [this](const QString &isLateDeparture) {
+                             if (stay->isDayuse() || !stay->masterBase.dep.isValid())
+                                 return;
+                             pricing.applyDepartureTime(
+                                 isLateDeparture == u"T" ? QTime(14, 0) : MivoUtil::defaultDepartureTime({12, 0}));
+                         });
     isAutoSaveEnabled = true;
     if (stay->isTray && stay->isNew()) {
         if (!quotedStay) // keeps the first quote, even if the form was left and restored several times
@@ -85,21 +87,21 @@ void CheckInScreen::showAlerts()
     const auto &order = stay->masterSub;
     if (order.webClass.isEmpty())
         return;
-    AlertsFacadeService::showAlerts("MASTER", order.id.toString(), "MOP",
-                                    {openContext(), [guestName = stay->displayName()](const QList<Alerts> &alerts) {
-                                         QStringList remarks;
-                                         for (const auto &alert : alerts)
-                                             remarks.append(alert.remark);
-                                         if (!remarks.isEmpty())
-                                             NoticeBar::showNotice("order" + guestName,
-                                                                   guestName + u'\n' + remarks.join(u'\n'));
-                                     }});
+    AlertsFacadeService::showAlerts(
+        "MASTER", order.id.toString(), "MOP",
+        {contextWhileOpen(), [guestName = stay->displayName()](const QList<Alerts> &alerts) {
+             QStringList remarks;
+             for (const auto &alert : alerts)
+                 remarks.append(alert.remark);
+             if (!remarks.isEmpty())
+                 NoticeBar::showNotice("order" + guestName, guestName + u'\n' + remarks.join(u'\n'));
+         }});
 }
 
-void CheckInScreen::print()
+void CheckInScreen::printRegistration()
 {
-    const auto &guest = guests->shownGuest();
-    auto loaded = stay.loaded();
+    const auto &guest = guestEditor->shownGuest();
+    auto loaded = stay.loadedRecord();
     const auto *loadedGuest = StayDesk::findGuest(loaded, guest.masterBase.id);
     printRegistrationForm(guest, loadedGuest ? *loadedGuest : guest);
 }
@@ -133,32 +135,32 @@ void CheckInScreen::save(bool isAutomatic, const Callback<> &then)
         getStepValues();
         isAutoSave = isAutomatic;
         delete saveContext;
-        saveContext = new QObject(openContext());
-        runSaveCheck(0);
+        saveContext = new QObject(contextWhileOpen());
+        runSaveChecksFrom(0);
     };
     FieldTable::submit(this, {this, startChecks});
 }
 
-void CheckInScreen::runSaveCheck(size_t index)
+void CheckInScreen::runSaveChecksFrom(size_t index)
 {
     // The checks before a save, in order. A check that doesn't call `proceed` ends the save.
     static constexpr void (CheckInScreen::*checks[])(const Callback<> &proceed) = {
-        &CheckInScreen::confirmGuests,        // waits until scanned documents are identified
-        &CheckInScreen::confirmForm,          // the form is valid and was changed
-        &CheckInScreen::confirmPrice,         // also confirms the date if the form was begun on another day
-        &CheckInScreen::confirmExpectedGuest, // if the guest of a new stay has a reservation
+        &CheckInScreen::confirmGuests,                // waits until scanned documents are identified
+        &CheckInScreen::validateForm,                 // the form is valid and was changed
+        &CheckInScreen::confirmPrice,                 // also confirms the date if the form was begun on another day
+        &CheckInScreen::confirmWalkInWithReservation, // if the guest of a new stay has a reservation
         &CheckInScreen::confirmDeposit,
-        &CheckInScreen::confirmNights, // if nights were added
+        &CheckInScreen::confirmAddedNights, // if nights were added
     };
     if (index == std::size(checks))
-        return send();
-    const auto proceed = [this, index, keysWait = TypeAhead::pauseInput(this)] { runSaveCheck(index + 1); };
+        return sendStay();
+    const auto proceed = [this, index, keysWait = TypeAhead::pauseInput(this)] { runSaveChecksFrom(index + 1); };
     (this->*checks[index])({saveContext, proceed});
 }
 
-void CheckInScreen::confirmGuests(const Callback<> &proceed) { guests->confirm(proceed); }
+void CheckInScreen::confirmGuests(const Callback<> &proceed) { guestEditor->runSaveChecks(proceed); }
 
-void CheckInScreen::confirmForm(const Callback<> &proceed)
+void CheckInScreen::validateForm(const Callback<> &proceed)
 {
     if (!steps->validateAll())
         return;
@@ -185,24 +187,24 @@ void CheckInScreen::confirmPrice(const Callback<> &proceed)
                            }});
 }
 
-void CheckInScreen::confirmExpectedGuest(const Callback<> &proceed)
+void CheckInScreen::confirmWalkInWithReservation(const Callback<> &proceed)
 {
     stay->isNew() ? confirmWalkInDespiteReservation(*stay, proceed) : proceed();
 }
 
-void CheckInScreen::confirmNights(const Callback<> &proceed)
+void CheckInScreen::confirmAddedNights(const Callback<> &proceed)
 {
     getStepValues();
     MasterUtil::prepareData(*stay);
     stay->stayRsvRate.clear(); // otherwise the nights of a rejected save would be sent again
-    const auto &loadedStay = stay.loaded();
+    const auto &loadedStay = stay.loadedRecord();
     const auto &base = stay->masterBase;
     if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT ||
         base.dep.date() <= loadedStay.masterBase.dep.date())
         return proceed();
     const auto applyExtension = [this, proceed](const StayExtension &extension) {
-        stay->masterBase.dep = extension.dep;
-        stay->stayRsvRate = extension.nights;
+        stay->masterBase.dep = extension.newDeparture;
+        stay->stayRsvRate = extension.addedNights;
         proceed();
     };
     // Another user may have changed the rate or added these nights meanwhile.
@@ -219,12 +221,12 @@ void CheckInScreen::confirmNights(const Callback<> &proceed)
                 extendedStay.masterBase.realRate = room.masterBase.realRate;
             (new StayLiveView(current, extendedStay, occupiedUntil))->open(nullptr, {saveContext, applyExtension});
         };
-        StayDesk::loadMainStay(current, {saveContext, askUser}, showFault(openContext()));
+        StayDesk::loadMainStay(current, {saveContext, askUser}, showFault(contextWhileOpen()));
     };
-    StayDesk::fetchCurrentStay(*stay, loadedStay, {saveContext, confirmExtension}, showFault(openContext()));
+    StayDesk::fetchCurrentStay(*stay, loadedStay, {saveContext, confirmExtension}, showFault(contextWhileOpen()));
 }
 
-void CheckInScreen::send()
+void CheckInScreen::sendStay()
 {
     if (stay->isNew()) {
         stay->masterBase.isSecret = "0";
@@ -234,9 +236,9 @@ void CheckInScreen::send()
     }
 
     setSaving(true);
-    auto *save = new StaySave(*stay, stay.loaded());
+    auto *save = new StaySave(*stay, stay.loadedRecord());
     save->followUp.isUserBusy = isAutoSave;
-    save->followUp.documents = guests->documents();
+    save->followUp.documentsByIdNo = guestEditor->documentsByIdNo();
     const auto isShown = stay.makeStillShownCheck(this);
     const auto handleNotSaved = [this, isShown](bool needsRoom) {
         if (!isShown())
@@ -246,7 +248,7 @@ void CheckInScreen::send()
         if (needsRoom)
             chooseOtherRoom();
     };
-    connect(save, &StaySave::declined, this, [handleNotSaved] { handleNotSaved(true); });
+    connect(save, &StaySave::dirtyRoomDeclined, this, [handleNotSaved] { handleNotSaved(true); });
     connect(save, &StaySave::failed, this,
             [this, isShown, handleNotSaved, isAutomatic = isAutoSave](const Fault &fault) {
                 const bool isRefused = fault.kind == Fault::Business;
@@ -255,11 +257,11 @@ void CheckInScreen::send()
                     reloadAfterFailure(fault);
                 if (fault.extendedData.value("field") == "dep" && isShown())
                     Q_EMIT stay.departureRejected();
-                if (isRefused && !fault.isReported && !isAutomatic && isShown())
+                if (isRefused && !fault.isUserInformed && !isAutomatic && isShown())
                     Q_EMIT stay.roomRejected();
             });
     connect(save, &StaySave::saved, this, [this, isShown, isAutomatic = isAutoSave](const FMasterDto &answer) {
-        guests->handleSaved(answer);
+        guestEditor->handleSaved(answer);
         if (!isShown())
             return;
         setSaving(false);

@@ -27,7 +27,7 @@ protected:
     virtual void chooseOtherRoom() = 0;
     virtual void showSaved(const FMasterDto &answer, bool isAutomatic) = 0;
 
-    GuestEditor *guests = nullptr;
+    GuestEditor *guestEditor = nullptr;
     Pricing pricing;
     QPushButton *printBtn;
     QPushButton *policeCheckin; // checks in guests who are registered with the police for this room
@@ -35,14 +35,14 @@ protected:
     bool isAutoSaveEnabled = true;
 
 private:
-    void runSaveCheck(size_t index);
+    void runSaveChecksFrom(size_t index);
     void confirmGuests(const Callback<> &proceed);
-    void confirmForm(const Callback<> &proceed);
+    void validateForm(const Callback<> &proceed);
     void confirmPrice(const Callback<> &proceed);
-    void confirmExpectedGuest(const Callback<> &proceed);
-    void confirmNights(const Callback<> &proceed);
-    void send();
-    void print();
+    void confirmWalkInWithReservation(const Callback<> &proceed);
+    void confirmAddedNights(const Callback<> &proceed);
+    void sendStay();
+    void printRegistration();
     void showAlerts();
     void offerMemberRate(const VipGuestInfoDto &member, bool isSelf, Money price);
 

@@ -34,8 +34,8 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     : StayStep(stay)
     , nameinput(new SuggestDataInput(
           SuggestScanNamePanel,
-          [this](const QString &input, const SuggestCallback &answer) { searchName(input, answer); }))
-    , form(new GuestForm(nameinput))
+          [this](const QString &input, const SuggestCallback &answer) { suggestNames(input, answer); }))
+    , guestForm(new GuestForm(nameinput))
     , warnBtn(scanner)
     , memReadCard(new MemberCardReader)
     , btn_addvip(new QPushButton(icon("member"), {}))
@@ -44,8 +44,8 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     , subBtn(new QPushButton(icon("delete"), {}))
     , btn_guest_file(new QPushButton(icon("guest"), {}))
 {
-    options.applyInput = [this] { getPageValues(); };
-    options.currentGuest = [this] { return shownIndex; };
+    options.writeInputToGuests = [this] { getPageValues(); };
+    options.currentGuestIndex = [this] { return shownGuestIndex; };
     guests = new RoomGuests(this, stay, warnBtn, options);
     nameinput->showWhenFocusIn = false;
     setPlaceholder(nameinput->textInput, "guest_unnamed");
@@ -53,52 +53,52 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     showShortcutInToolTip(addBtn, Qt::ALT | Qt::Key_A);
     setTip(subBtn, "delete_label");
     setTip(btn_guest_file, "guest_file_model");
-    connect(form, &GuestForm::edited, this, [this] { // also updates the summary beside the form
+    connect(guestForm, &GuestForm::edited, this, [this] { // also updates the summary beside the form
         getPageValues();
         this->stay.notifyEdited();
     });
     // Applies the entered data first, because it may identify the guest as a member.
     connect(btn_addvip, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {openContext(), [this] { openMember(); }});
+        FieldTable::submit(this, {contextWhileOpen(), [this] { openMemberCard(); }});
     });
     connect(btn_guest_file, &QPushButton::clicked, this, &MasterStepContainer2::openProfile);
-    Column{Row{btnbar, addBtn, subBtn, stretch, form->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn}, form,
-           stretch}
+    Column{Row{btnbar, addBtn, subBtn, stretch, guestForm->moreBtn, btn_guest_file, btn_addvip, memReadCard, warnBtn},
+           guestForm, stretch}
         .attachTo(this);
     btn_addvip->setHidden(!isVipSystemAvailable());
 
     connect(btnbar, &ButtonBar::changed, this, [this](int index) {
-        btnbar->setSelectedIndex(shownIndex);
-        FieldTable::submit(this, {openContext(), [this, index] {
+        btnbar->setSelectedIndex(shownGuestIndex);
+        FieldTable::submit(this, {contextWhileOpen(), [this, index] {
                                       getPageValues();
-                                      showPart(index);
+                                      showGuestOrBlock(index);
                                   }});
     });
     connect(addBtn, &QPushButton::clicked, this, &MasterStepContainer2::submitAndAddGuest);
     connect(subBtn, &QPushButton::clicked, this, &MasterStepContainer2::removeGuest);
     connect(nameinput, &DropField::changed, this, &MasterStepContainer2::handleNameEdited);
-    guests->attachFields(static_cast<QLineEdit *>(form->control("idNo")),
-                         static_cast<CardNumberInput *>(form->control("masterBase.memberNo")),
-                         [this] { return shownIndex; });
-    connect(static_cast<DropField *>(form->control("nation")), &DropField::changed, this,
-            [this] { guests->handleCountryEdited(shownIndex); });
+    guests->connectFields(static_cast<QLineEdit *>(guestForm->inputOfField("idNo")),
+                          static_cast<CardNumberInput *>(guestForm->inputOfField("masterBase.memberNo")),
+                          [this] { return shownGuestIndex; });
+    connect(static_cast<DropField *>(guestForm->inputOfField("nation")), &DropField::changed, this,
+            [this] { guests->handleCountryEdited(shownGuestIndex); });
 
     connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::showFoundDocuments);
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
-        cardGuest = guest();
+        cardGuest = editedGuest();
         memReadCard->saveHold = guests->holdSave();
     });
     connect(memReadCard, &MemberCardReader::cardRead, this,
             [this](const MemberWithCardDto &card) { guests->applyCard(cardGuest, card); });
 
     connect(guests, &RoomGuests::changed, this, [this](int index) {
-        if (index == shownIndex)
+        if (index == shownGuestIndex)
             showGuest();
     });
-    connect(guests, &RoomGuests::guestScanned, this, &MasterStepContainer2::showPart);
+    connect(guests, &RoomGuests::guestScanned, this, &MasterStepContainer2::showGuestOrBlock);
     connect(guests, &RoomGuests::countChanged, this, &MasterStepContainer2::switchToGuest);
-    followLanguage(this, [this] { form->clearValueErrors(); });
+    followLanguage(this, [this] { guestForm->clearValueErrors(); });
 }
 
 void MasterStepContainer2::setPageValues()
@@ -106,18 +106,18 @@ void MasterStepContainer2::setPageValues()
     updateEarlyScanning();
     // The same guest stays selected after a save.
     const auto id = stay->masterBase.id;
-    const bool isSameStay = openFlag() && !stay->isNew() && id == shownStay;
-    shownStay = id;
-    shownIndex = isSameStay ? std::min(shownIndex, guests->count() - 1) : 0;
+    const bool isSameStay = openFlag() && !stay->isNew() && id == shownStayId;
+    shownStayId = id;
+    shownGuestIndex = isSameStay ? std::min(shownGuestIndex, guests->count() - 1) : 0;
     const auto sexes = SuggestDatas(LocalDBUtil::getCodeBaseByParentCode("sex")).rows;
-    static_cast<SexButtonBar *>(form->control("sex"))->setRows(sexes);
+    static_cast<SexButtonBar *>(guestForm->inputOfField("sex"))->setRows(sexes);
     // The first sex in the list is the default for a new guest.
     if (stay->isNew() && !stay->isTray && stay->masterGuest.sex.isEmpty())
         stay.applyServerChange(
             [&](FMasterDto &stay) { stay.masterGuest.sex = value(sexes.value(0), "code").toString(); });
     showGuests();
-    showGuestAt(shownIndex);
-    lock();
+    showGuestAt(shownGuestIndex);
+    updateLocks();
 }
 
 void MasterStepContainer2::showGuests()
@@ -127,22 +127,22 @@ void MasterStepContainer2::showGuests()
     for (int i = 1; i <= count; ++i)
         numbers.append(QString::number(i));
     btnbar->setTexts(numbers);
-    btnbar->setSelectedIndex(shownIndex);
+    btnbar->setSelectedIndex(shownGuestIndex);
     btnbar->setVisible(count > 1);
     subBtn->setVisible(count > 1);
 }
 
 void MasterStepContainer2::showGuestAt(int index)
 {
-    shownIndex = index;
+    shownGuestIndex = index;
     btnbar->setSelectedIndex(index);
-    showFieldHint(form->control("idNo"), {}); // the hint was about the previous guest
+    showFieldHint(guestForm->inputOfField("idNo"), {}); // the hint was about the previous guest
     showGuest();
 }
 
-void MasterStepContainer2::showPart(int index)
+void MasterStepContainer2::showGuestOrBlock(int index)
 {
-    if (index == shownIndex || index >= guests->count())
+    if (index == shownGuestIndex || index >= guests->count())
         return;
     showGuestAt(index);
     stay.notifyEdited();
@@ -150,15 +150,16 @@ void MasterStepContainer2::showPart(int index)
 
 void MasterStepContainer2::showGuest()
 {
-    form->show(guest());
-    btn_guest_file->setVisible(guest().masterGuest.profileId.orZero() > 0 &&
+    guestForm->show(editedGuest());
+    btn_guest_file->setVisible(editedGuest().masterGuest.profileId.orZero() > 0 &&
                                Views::hasClient(StaticConst::CLIENT_GUEST_DETAIL));
-    const bool isMember = !guest().masterBase.memberNo.isEmpty();
+    const bool isMember = !editedGuest().masterBase.memberNo.isEmpty();
     setTip(btn_addvip, isMember ? "look_vip_msg" : "dev_vip");
-    btn_addvip->setEnabled(isMember || !StayFieldLocks(*stay).all); // a new card would have to be saved in the stay
+    btn_addvip->setEnabled(isMember ||
+                           !StayFieldLocks(*stay).areAllFieldsLocked); // a new card would have to be saved in the stay
 }
 
-void MasterStepContainer2::getPageValues() { form->writeTo(guest()); }
+void MasterStepContainer2::getPageValues() { guestForm->writeTo(editedGuest()); }
 
 void MasterStepContainer2::listenForDocuments(QObject *owner)
 {
@@ -178,69 +179,70 @@ void MasterStepContainer2::updateEarlyScanning()
     if (scansOnAllSteps)
         guests->openScanner(earlyScanContext = new QObject(screen));
     else if (openFlag())
-        guests->openScanner(openContext());
+        guests->openScanner(contextWhileOpen());
 }
 
 void MasterStepContainer2::opened()
 {
     stay->selectedStepName = stepName;
-    form->showExternalChanges(guest());
-    lock();
-    earlyScanContext ? warnBtn->requestDocuments() : guests->openScanner(openContext());
+    guestForm->showExternalChanges(editedGuest());
+    updateLocks();
+    earlyScanContext ? warnBtn->requestDocuments() : guests->openScanner(contextWhileOpen());
     if (!memReadCard->isHidden())
-        memReadCard->open(openContext());
-    EventLocator::listen(EventTypes::MAINVIPSEL, openContext(), [this](const QString &action, const QVariant &card) {
-        guests->applyCard(guest(), action, value(card, "card_no").toString());
-    });
+        memReadCard->connectReader(contextWhileOpen());
+    EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
+                         [this](const QString &action, const QVariant &card) {
+                             guests->applyCard(editedGuest(), action, value(card, "card_no").toString());
+                         });
     nameinput->setFocus(Qt::TabFocusReason);
 }
 
-void MasterStepContainer2::lock()
+void MasterStepContainer2::updateLocks()
 {
     const StayFieldLocks locks(*stay);
-    form->lock(locks);
+    guestForm->applyLocks(locks);
     for (QPushButton *button : {addBtn, subBtn, static_cast<QPushButton *>(warnBtn)})
-        button->setEnabled(!locks.all);
-    memReadCard->setEnabled(!locks.all && !locks.card);
+        button->setEnabled(!locks.areAllFieldsLocked);
+    memReadCard->setEnabled(!locks.areAllFieldsLocked && !locks.isMemberCardLocked);
 }
 
 void MasterStepContainer2::closed()
 {
     StayStep::closed();
-    form->clearValueErrors();
-    form->showMoreFields(false);
+    guestForm->clearValueErrors();
+    guestForm->showMoreFields(false);
 }
 
 void MasterStepContainer2::addGuest()
 {
-    if (guests->add())
+    if (guests->addGuest())
         switchToGuest(guests->count() - 1);
 }
 
 void MasterStepContainer2::submitAndAddGuest()
 {
-    FieldTable::submit(this, {openContext(), [this] { addGuest(); }});
+    FieldTable::submit(this, {contextWhileOpen(), [this] { addGuest(); }});
 }
 
 void MasterStepContainer2::removeGuest()
 {
-    if (guests->count() > 1 && guest().isMainGuest())
+    if (guests->count() > 1 && editedGuest().isMainGuest())
         TheAlert::show(Language::text("main_guest_not_delete"));
     else if (guests->count() > 1)
-        guests->remove(shownIndex);
+        guests->remove(shownGuestIndex);
 }
 
 void MasterStepContainer2::switchToGuest(int index)
 {
-    shownIndex = index;
+    shownGuestIndex = index;
     showGuests();
-    form->showMoreFields(false);
+    guestForm->showMoreFields(false);
     showGuestAt(index);
     stay.notifyEdited();
     nameinput->setFocus();
 }
 
-QHash<QString, ScannedGuest> MasterStepContainer2::documents() const { return warnBtn->documentsOf(*stay); }
+QHash<QString, ScannedGuest> MasterStepContainer2::documentsByIdNo() const { return warnBtn->documentsOf(*stay); }
 
 void MasterStepContainer2::handleSaved(const FMasterDto &answer) { guests->handleSaved(answer); }
 
@@ -256,16 +258,16 @@ void MasterStepContainer2::showFoundDocuments(const QList<ScannedGuest> &documen
 }
 
 // Searches previous guests. Without a name, offers the scanned documents.
-void MasterStepContainer2::searchName(const QString &input, const SuggestCallback &answer)
+void MasterStepContainer2::suggestNames(const QString &input, const SuggestCallback &answer)
 {
     if (input.isEmpty())
         return answer(foundDocuments);
     if (input.size() == 1)
         return answer({});
-    findName(input.trimmed(), answer);
+    searchGuests(input.trimmed(), answer);
 }
 
-void MasterStepContainer2::findName(const QString &input, const SuggestCallback &answer)
+void MasterStepContainer2::searchGuests(const QString &input, const SuggestCallback &answer)
 {
     GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(input), answer);
 }
@@ -275,34 +277,34 @@ void MasterStepContainer2::handleNameEdited()
     // Only a row that the user has selected identifies the guest, because several people may have the same name.
     const auto row = nameinput->panel()->hasUserSelection() ? nameinput->selectedItem() : QVariant();
     if (row.isValid())
-        guests->setIdentity(shownIndex, row);
+        guests->replaceIdentity(shownGuestIndex, row);
     else
-        guests->handleNameEdited(shownIndex);
+        guests->handleNameEdited(shownGuestIndex);
 }
 
 bool MasterStepContainer2::validate()
 {
-    form->clearValueErrors();
+    guestForm->clearValueErrors();
     for (int i = 0; i < guests->count(); ++i) {
         const auto fault = guests->validateGuest(i);
         if (!fault.field)
             continue;
-        form->showMoreFields(false);
-        showPart(i);
-        return rejectField(form->control(fault.field), fault.text);
+        guestForm->showMoreFields(false);
+        showGuestOrBlock(i);
+        return rejectField(guestForm->inputOfField(fault.field), fault.text);
     }
     return true;
 }
 
-void MasterStepContainer2::confirm(const Callback<> &allowed) { guests->confirm(allowed); }
+void MasterStepContainer2::runSaveChecks(const Callback<> &allowed) { guests->runSaveChecks(allowed); }
 
-void MasterStepContainer2::openMember()
+void MasterStepContainer2::openMemberCard()
 {
     getPageValues();
     const auto memberSystem = optionValue("member", "interface_mod");
     if (memberSystem == u"SHVQ" || memberSystem == u"SIEBEL")
-        return applyForCard();
-    const auto snapshot = guest();
+        return openCardApplication();
+    const auto snapshot = editedGuest();
     if (!snapshot.masterBase.memberNo.isEmpty())
         return void(ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list"));
     registerMember(
@@ -315,14 +317,15 @@ void MasterStepContainer2::openMember()
         warnBtn);
 }
 
-void MasterStepContainer2::applyForCard()
+void MasterStepContainer2::openCardApplication()
 {
-    const auto person = guest().masterGuest;
+    const auto person = editedGuest().masterGuest;
     const auto *missingFieldText = person.mobile.isEmpty() ? "vqcard_member_mobile"
                                    : person.idNo.isEmpty() ? "vqcard_member_idno"
                                                            : nullptr;
     if (missingFieldText)
-        return void(rejectField(form->control(person.mobile.isEmpty() ? "mobile" : "idNo"), missingFieldText));
+        return void(
+            rejectField(guestForm->inputOfField(person.mobile.isEmpty() ? "mobile" : "idNo"), missingFieldText));
     TheAlert::confirmDefaultNo(
         LanguageUtil::getMessage(Language::text("vqcard_member_message"), person.name, person.mobile),
         {this, [this, person] {
@@ -333,8 +336,8 @@ void MasterStepContainer2::applyForCard()
 
 void MasterStepContainer2::openProfile()
 {
-    GuestInfoFacadeService::findDtoById(guest().masterGuest.profileId, {},
-                                        {openContext(), [](const std::optional<GuestInfoDto> &profile) {
+    GuestInfoFacadeService::findDtoById(editedGuest().masterGuest.profileId, {},
+                                        {contextWhileOpen(), [](const std::optional<GuestInfoDto> &profile) {
                                              if (profile)
                                                  Views::openClient(StaticConst::CLIENT_GUEST_DETAIL,
                                                                    QVariant::fromValue(*profile));

@@ -26,17 +26,17 @@ public:
     void closed() override;
     void setPageValues() override;
     void getPageValues() override;
-    int shownPart() const override { return shownIndex; }
-    void showPart(int index) override;
+    int shownGuestOrBlock() const override { return shownGuestIndex; }
+    void showGuestOrBlock(int index) override;
     QString memberSearchPurpose() const override { return QStringLiteral("use"); }
     bool validate() override;
-    void confirm(const Callback<> &allowed) override;
+    void runSaveChecks(const Callback<> &allowed) override;
 
     void addGuest();
     // Like addGuest(), but only if the shown guest is valid.
     void submitAndAddGuest();
-    const FMasterDto &shownGuest() override { return guest(); }
-    QHash<QString, ScannedGuest> documents() const override;
+    const FMasterDto &shownGuest() override { return editedGuest(); }
+    QHash<QString, ScannedGuest> documentsByIdNo() const override;
     void handleSaved(const FMasterDto &answer) override;
 
 protected:
@@ -45,40 +45,40 @@ protected:
 
     // Offers the scanned documents in the drop-down list of the name field.
     virtual void showFoundDocuments(const QList<ScannedGuest> &documents);
-    virtual void findName(const QString &input, const SuggestCallback &answer);
+    virtual void searchGuests(const QString &input, const SuggestCallback &answer);
     virtual void removeGuest();
     // Called after a guest was added or removed.
     void switchToGuest(int index);
 
     // Returns the shown guest, or the last one if the shown one was just removed.
-    FMasterDto &guest() { return guests->at(std::min(shownIndex, guests->count() - 1)); }
+    FMasterDto &editedGuest() { return guests->at(std::min(shownGuestIndex, guests->count() - 1)); }
 
     SuggestDataInput *nameinput;
-    GuestForm *form;
+    GuestForm *guestForm;
     DocumentScanner *warnBtn;
     MemberCardReader *memReadCard;
     QPushButton *btn_addvip;
     ButtonBar *btnbar; // a number for each guest, if there are several
     RoomGuests *guests;
-    int shownIndex = 0;
+    int shownGuestIndex = 0;
 
 private:
     void showGuestAt(int index);
     void showGuest();
     void showGuests();
-    void lock();
-    void searchName(const QString &input, const SuggestCallback &answer);
+    void updateLocks();
+    void suggestNames(const QString &input, const SuggestCallback &answer);
     void handleNameEdited();
     // Shows the membership card, or registers the guest as a member.
-    void openMember();
-    void applyForCard(); // for hotel groups that manage their members in another system
+    void openMemberCard();
+    void openCardApplication(); // for hotel groups that manage their members in another system
     void openProfile();
     void updateEarlyScanning();
 
     QPushButton *addBtn, *subBtn, *btn_guest_file;
 
     QPointer<QObject> screen, earlyScanContext;
-    Num shownStay;
+    Num shownStayId;
     FMasterDto cardGuest;        // the guest whose card is being read
     QVariantList foundDocuments; // offered while the name field is empty
 };

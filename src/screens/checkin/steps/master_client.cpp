@@ -24,29 +24,29 @@ FMasterClient::FMasterClient()
     , guestStep(new MasterStepContainer2(stay))
     , rateStep(new MasterStepContainer3(stay, pricing))
 {
-    guests = guestStep;
+    guestEditor = guestStep;
     auto *depositSummary = new StepReciveMoney(stay);
     auto *detailButton = pushButton("detail", this, [this, depositSummary] {
         getStepValues();
         if (const auto page = Views::preferredScreen(StaticConst::CLIENT_MASTER); page != StaticConst::CLIENT_MASTER)
             Views::openClient(page, handoverData());
         else
-            Views::openClient(
-                StaticConst::CLIENT_MASTER_DETAIL,
-                QVariant::fromValue(StayDetail{*stay, depositSummary->singleAccount, depositSummary->linkPreAccount}));
+            Views::openClient(StaticConst::CLIENT_MASTER_DETAIL,
+                              QVariant::fromValue(StayWithFolioTotals{*stay, depositSummary->singleAccount,
+                                                                      depositSummary->linkPreAccount}));
     });
     connect(steps, &StepContainer::stepSelected, policeCheckin,
             [this](const QString &step) { policeCheckin->setVisible(step == StaticConst::MASTER_STEP2); });
     auto *folioStep = new CheckinInfo(stay);
     auto *actionStep = new MasterStepContainer5(stay);
-    setPages(
-        {{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay, pricing), roomSummary(stay)},
-         {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, guestSummary(stay)},
-         {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, rateSummary(stay)},
-         {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummary},
-         {StaticConst::MASTER_STEP5, "stay_actions_5", '5', actionStep, otherSummary(stay)},
-         {StaticConst::MASTER_STEP6, "account_info_6", '6', folioStep}},
-        {policeCheckin, detailButton, printBtn, closeBtn, saveBtn});
+    setPages({{StaticConst::MASTER_STEP1, "live_info_1", '1', new MasterStepContainer1(stay, pricing),
+               createRoomSummary(stay)},
+              {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, createGuestSummary(stay)},
+              {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, createRateSummary(stay)},
+              {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummary},
+              {StaticConst::MASTER_STEP5, "stay_actions_5", '5', actionStep, createOtherSummary(stay)},
+              {StaticConst::MASTER_STEP6, "account_info_6", '6', folioStep}},
+             {policeCheckin, detailButton, printBtn, closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
         if (!stay->isNew())
             return;
@@ -80,10 +80,10 @@ FMasterClient::FMasterClient()
 void FMasterClient::opened()
 {
     CheckInScreen::opened();
-    guestStep->listenForDocuments(openContext());
+    guestStep->listenForDocuments(contextWhileOpen());
 }
 
-QString FMasterClient::firstStep() const
+QString FMasterClient::initialStepName() const
 {
     return stay.sharedRecord()->isNew()                               ? StaticConst::MASTER_STEP1
            : stay.sharedRecord()->masterBase.sta == StaySta::RESERVED ? StaticConst::MASTER_STEP5 // to check in
@@ -96,9 +96,9 @@ void FMasterClient::showSaved(const FMasterDto &answer, bool isAutomatic)
 {
     const bool wasNew = stay->isNew();
     const bool isDepositNewlyRequired = StayMark::requiresDeposit(answer.masterBase.extraFlag) &&
-                                        !StayMark::requiresDeposit(stay.loaded().masterBase.extraFlag);
+                                        !StayMark::requiresDeposit(stay.loadedRecord().masterBase.extraFlag);
     QStringList newcomers;
-    auto editedStay = *stay, loadedStay = stay.loaded();
+    auto editedStay = *stay, loadedStay = stay.loadedRecord();
     StayDesk::reconcileGuests(editedStay, loadedStay, answer);
     if (wasNew)
         newcomers << answer.displayName();

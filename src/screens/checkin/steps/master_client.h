@@ -16,7 +16,7 @@ public:
     void opened() override;
 
 protected:
-    QString firstStep() const override;
+    QString initialStepName() const override;
     void chooseOtherRoom() override;
     void showSaved(const FMasterDto &answer, bool isAutomatic) override;
 

@@ -15,7 +15,7 @@ MasterStepContainer3::MasterStepContainer3(ShownStay &stay, Pricing &pricing)
     fields->salesFields->addTo(form.operator->(), 2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
-    connect(fields, &RateFields::nightsEdited, this,
+    connect(fields, &RateFields::nightPricesSaved, this,
             [this] { EventLocator::dispatchEvent(EventTypes::MASTER_REFRESH, stepName); });
 }
 
@@ -27,7 +27,7 @@ void MasterStepContainer3::opened()
 {
     stay->selectedStepName = stepName;
     fields->opened();
-    fields->input(pricing.isByHour() ? "ratecode" : "ratecodeCategory")->setFocus(Qt::TabFocusReason);
+    fields->codeInput(pricing.isSoldByHour() ? "ratecode" : "ratecodeCategory")->setFocus(Qt::TabFocusReason);
 }
 
 // While the rates for a member's card are being fetched, the user may leave the step with missing values. They are
@@ -48,4 +48,4 @@ bool MasterStepContainer3::canLeave()
     return true;
 }
 
-void MasterStepContainer3::confirm(const Callback<> &allowed) { pricing.validatePrice(allowed); }
+void MasterStepContainer3::runSaveChecks(const Callback<> &allowed) { pricing.validatePrice(allowed); }

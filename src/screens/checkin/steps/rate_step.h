@@ -20,7 +20,7 @@ public:
     bool canLeave() override;
     bool isAwaitingReply() const override;
     // Checks whether the user may grant this price. This may need a request to the server.
-    void confirm(const Callback<> &allowed) override;
+    void runSaveChecks(const Callback<> &allowed) override;
 
 Q_SIGNALS:
     // The user has filled in all required fields, and leaves the step.

@@ -25,18 +25,18 @@ void MasterStepContainer1::opened()
 {
     stay->selectedStepName = stepName;
     fields->opened();
-    auto *first = fields->firstField();
+    auto *first = fields->stayLengthField();
     first->setFocus(Qt::TabFocusReason);
-    selectText(first);
+    selectWholeText(first);
 }
 
-bool MasterStepContainer1::validate() { return fields->checkDays() && validateForms(fields->forms()); }
+bool MasterStepContainer1::validate() { return fields->validateDates() && validateForms(fields->fieldTables()); }
 
 // If a room is already selected, Enter in the field for the nights opens the next step.
 void MasterStepContainer1::keyPressEvent(QKeyEvent *event)
 {
     if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && fields->livedayNum->hasFocus() &&
-        fieldError(fields->livedayNum).isEmpty() && fields->isValid())
+        fieldError(fields->livedayNum).isEmpty() && fields->areFieldsValid())
         StepContainer::of(this)->goToNextStep();
     else
         StayStep::keyPressEvent(event);

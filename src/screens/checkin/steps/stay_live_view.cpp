@@ -43,46 +43,46 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     , storedStay(stored)
     , editedStay(edited)
     , firstNight(std::max(occupiedUntil, edited.masterBase.arr))
-    , rate(new NumericTextinput({.isNonNegative = true}))
+    , priceInput(new NumericTextinput({.isNonNegative = true}))
     , newDep(new CDateInput)
     , priceRule(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
-    , sum(new QLabel)
+    , totalPriceLabel(new QLabel)
 {
     const auto &base = stored.masterBase;
-    rate->setValue(edited.masterBase.realRate.toDouble());
-    setLocked(rate, "right", UserManager::checkAuth("recept!chgrate") != u"1");
+    priceInput->setValue(edited.masterBase.realRate.toDouble());
+    setLocked(priceInput, "right", UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(edited.masterBase.dep);
     newDep->setSelectableRange({firstNight.date(), {}});
     priceRule->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
-    setStyleClass(sum, "title");
+    setStyleClass(totalPriceLabel, "title");
 
     const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
     Column{Form{"rmno_colon", createLabel(base.rmno), "house_price_colon", createLabel(base.realRate.toString()), br,
                 "arriving_colon", createLabel(DateUtils::format(base.arr, dateFormat)), "leaving_colon",
                 createLabel(DateUtils::format(base.dep, dateFormat)), br, "name_colon",
-                createLabel(joinedGuestNames(edited)), br, "stay_longer_until", newDep, "stay_longer_rate", rate},
-           Row{priceRule, pushButton("daily_roomrate", this, [this] { showNights(); }), stretch}, sum,
-           okCancel([this] { confirm(); })}
+                createLabel(joinedGuestNames(edited)), br, "stay_longer_until", newDep, "stay_longer_rate", priceInput},
+           Row{priceRule, pushButton("daily_roomrate", this, [this] { openNightPrices(); }), stretch}, totalPriceLabel,
+           okCancel([this] { confirmExtension(); })}
         .attachTo(content());
     connect(newDep, &CDateInput::changed, this, [this] {
         ratePrices.reset();
-        showSum();
+        updateTotalPrice();
     });
-    connect(rate, &NumericTextinput::valueChanged, this, &StayLiveView::showSum);
-    connect(priceRule, &ButtonBar::changed, this, &StayLiveView::showSum);
-    showSum();
+    connect(priceInput, &NumericTextinput::valueChanged, this, &StayLiveView::updateTotalPrice);
+    connect(priceRule, &ButtonBar::changed, this, &StayLiveView::updateTotalPrice);
+    updateTotalPrice();
 }
 
 void StayLiveView::setInitialFocus()
 {
-    QWidget *field = isLocked(rate) ? defaultButton() : static_cast<QWidget *>(rate);
+    QWidget *field = isLocked(priceInput) ? defaultButton() : static_cast<QWidget *>(priceInput);
     field->setFocus(Qt::TabFocusReason);
 }
 
 // If the user types a price without permission, the next Enter must not confirm the stay.
 void StayLiveView::keyPressEvent(QKeyEvent *event)
 {
-    if (isLocked(rate) && !event->text().isEmpty() && event->text()[0].isDigit())
+    if (isLocked(priceInput) && !event->text().isEmpty() && event->text()[0].isDigit())
         TypeAhead::ignoreKeysUntilPause(Language::text("no_authority_access"));
     else
         ResultPanel::keyPressEvent(event);
@@ -98,10 +98,11 @@ void StayLiveView::closeRequested()
 // Rate codes have no prices for hours.
 bool StayLiveView::usesRateCode() const { return priceRule->selectedIndex() == 1 && !storedStay.isDayuse(); }
 
-QList<RsvRate> StayLiveView::nights() const
+QList<RsvRate> StayLiveView::pricedNights() const
 {
-    return addedNights(firstNight, newDep->selectedDate(), rate->value(),
-                       usesRateCode() ? ratePrices.value_or(QList<CodeRatecodeDetail>()) : QList<CodeRatecodeDetail>());
+    return createAddedNights(firstNight, newDep->selectedDate(), priceInput->value(),
+                             usesRateCode() ? ratePrices.value_or(QList<CodeRatecodeDetail>())
+                                            : QList<CodeRatecodeDetail>());
 }
 
 void StayLiveView::runWithPrices(const std::function<void()> &proceed, const Callback<Fault> &failed)
@@ -110,36 +111,37 @@ void StayLiveView::runWithPrices(const std::function<void()> &proceed, const Cal
         return proceed();
     FRoomFacadeService::findCodeRatecodeDetailByCodeAndDateAndRmtypes(
         editedStay.masterBase.ratecode, firstNight.date().startOfDay(), newDep->selectedDate().date().startOfDay(),
-        pricedRmtype(editedStay), {}, {this, latest([this, proceed](const QList<CodeRatecodeDetail> &found) {
-                                           ratePrices = found;
-                                           proceed();
-                                       })},
+        pricedRmtype(editedStay), {},
+        {this, latestPriceRequest([this, proceed](const QList<CodeRatecodeDetail> &found) {
+             ratePrices = found;
+             proceed();
+         })},
         failed);
 }
 
-void StayLiveView::showSum()
+void StayLiveView::updateTotalPrice()
 {
     const auto show = [this] {
         Money total = 0;
-        const auto all = nights();
+        const auto all = pricedNights();
         for (const auto &night : all)
             total += Money(night.realRate.toDouble());
-        sum->setText(
+        totalPriceLabel->setText(
             LanguageUtil::getMessage(Language::text("stay_longer_sum"), QString::number(all.size()), total.toString()));
     };
-    latest.discardPending();
+    latestPriceRequest.discardPending();
     if (!usesRateCode() || !newDep->selectedDate().isValid())
         return show();
     const LookupScope background(this);
     runWithPrices(show);
 }
 
-void StayLiveView::showNights()
+void StayLiveView::openNightPrices()
 {
     if (!newDep->selectedDate().isValid())
         return;
     runWithPrices([this] {
-        auto all = addedNights(firstNight, newDep->selectedDate(), rate->value(), *ratePrices);
+        auto all = createAddedNights(firstNight, newDep->selectedDate(), priceInput->value(), *ratePrices);
         for (auto &night : all)
             night.type = MarketActivityConstant::DIS_RMFEE;
         (new ResrvEditRsvRateCalloutPanel(storedStay, ratePrices->isEmpty() ? QList<RsvRate>() : all, false))
@@ -147,15 +149,17 @@ void StayLiveView::showNights()
     });
 }
 
-void StayLiveView::confirm()
+void StayLiveView::confirmExtension()
 {
     const auto day = newDep->selectedDate().date();
     if (!day.isValid() || day <= firstNight.date())
         return newDep->setFocus();
-    const auto finishExtension = [this, day] { finish({dateTimeAt(day, editedStay.masterBase.dep.time()), nights()}); };
+    const auto finishExtension = [this, day] {
+        finish({dateTimeAt(day, editedStay.masterBase.dep.time()), pricedNights()});
+    };
     const auto checkEnteredRate = [this, finishExtension] {
-        if (rate->text().trimmed().isEmpty())
-            return void(rejectField(rate, "houseprice_input_illeg"));
+        if (priceInput->text().trimmed().isEmpty())
+            return void(rejectField(priceInput, "houseprice_input_illeg"));
         checkPriceAllowed(finishExtension);
     };
     if (!usesRateCode())
@@ -176,15 +180,15 @@ void StayLiveView::checkPriceAllowed(const std::function<void()> &allowed)
     if (storedStay.isDayuse() || editedStay.masterBase.ratecode.isEmpty())
         return allowed();
     runWithPrices([this, allowed] {
-        const auto night = nightRequiringApproval(rate->value(), editedStay.masterBase.realRate, *ratePrices);
+        const auto night = nightRequiringApproval(priceInput->value(), editedStay.masterBase.realRate, *ratePrices);
         if (!night)
             return allowed();
         UserRatePrivilegeFacadeService::discounted({}, pricedRmtype(editedStay), editedStay.masterBase.ratecode,
-                                                   night->date, rate->value(),
+                                                   night->date, priceInput->value(),
                                                    {this, [this, allowed](bool isAllowed) {
                                                         if (isAllowed)
                                                             return allowed();
-                                                        rejectField(rate, "price_not_allow_beyond");
+                                                        rejectField(priceInput, "price_not_allow_beyond");
                                                     }});
     });
 }

@@ -13,8 +13,8 @@ class QLabel;
 // A later departure, as confirmed by the user.
 struct StayExtension
 {
-    QDateTime dep;
-    QList<RsvRate> nights; // the added nights
+    QDateTime newDeparture;
+    QList<RsvRate> addedNights; // the added nights
 };
 
 // Asks for a later departure and the price of the added nights.
@@ -34,21 +34,21 @@ protected:
 
 private:
     bool usesRateCode() const;
-    QList<RsvRate> nights() const;
+    QList<RsvRate> pricedNights() const;
     // Calls `proceed` when the rate code's prices have arrived.
     void runWithPrices(const std::function<void()> &proceed, const Callback<Fault> &failed = {});
-    void showSum();
-    void showNights();
-    void confirm();
+    void updateTotalPrice();
+    void openNightPrices();
+    void confirmExtension();
     void checkPriceAllowed(const std::function<void()> &allowed);
 
     const FMasterDto storedStay, editedStay;
     // The first added night; this is the new arrival if a reserved stay was moved to later dates.
     const QDateTime firstNight;
-    NumericTextinput *rate;
+    NumericTextinput *priceInput;
     CDateInput *newDep;
     ButtonBar *priceRule;
-    QLabel *sum;
+    QLabel *totalPriceLabel;
     std::optional<QList<CodeRatecodeDetail>> ratePrices; // for the nights up to the selected departure
-    StaleReplyFilter latest;
+    StaleReplyFilter latestPriceRequest;
 };

@@ -40,7 +40,7 @@ QVariant PriceModel::data(const QModelIndex &index, int role) const
                                        : StringUtils::isNumeric(line.roomType) ? Qt::AlignHCenter
                                                                                : Qt::AlignLeft));
     if (role == Qt::ForegroundRole && index.column() >= roomColumns)
-        if (const auto rgb = StringUtils::colour(price.priceColor()))
+        if (const auto rgb = StringUtils::parseColour(price.priceColor()))
             return QColor::fromRgb(*rgb);
     return {};
 }

@@ -50,7 +50,7 @@ void LineChart::setChart(const PriceChart &newChart)
     highlightedRow = -1;
     std::optional<double> lowest, highest;
     for (const auto &row : std::as_const(chart.rows))
-        for (const auto &series : std::as_const(chart.series))
+        for (const auto &series : std::as_const(chart.seriesNames))
             if (const auto price = seriesPrice(row, series)) {
                 lowest = std::min(*price, lowest.value_or(*price));
                 highest = std::max(*price, highest.value_or(*price));
@@ -63,7 +63,7 @@ void LineChart::setChart(const PriceChart &newChart)
 
 QRectF LineChart::plotRectangle() const
 {
-    const int legendRows = (int(chart.series.size()) + 3) / 4;
+    const int legendRows = (int(chart.seriesNames.size()) + 3) / 4;
     return QRectF(rect()).adjusted(Theme::size(48), Theme::size(12 + 20 * legendRows), -Theme::size(16),
                                    -Theme::size(28));
 }
@@ -115,8 +115,8 @@ void LineChart::paintEvent(QPaintEvent *)
         painter.drawText(labelArea, Qt::AlignCenter, dateLabel(highlightedRow));
     }
 
-    for (qsizetype i = 0; i < chart.series.size(); ++i) {
-        const auto &series = chart.series[i];
+    for (qsizetype i = 0; i < chart.seriesNames.size(); ++i) {
+        const auto &series = chart.seriesNames[i];
         QPainterPath seriesLine;
         bool isLineInterrupted = true;
         painter.setPen(Qt::NoPen);
@@ -161,7 +161,7 @@ void LineChart::mouseMoveEvent(QMouseEvent *event)
         return;
     QString tip;
     double nearestDistance = Theme::size(16);
-    for (const auto &series : std::as_const(chart.series))
+    for (const auto &series : std::as_const(chart.seriesNames))
         if (const auto price = seriesPrice(chart.rows[nearestRow], series);
             price && std::abs(yForPrice(*price) - event->position().y()) < nearestDistance) {
             nearestDistance = std::abs(yForPrice(*price) - event->position().y());
@@ -207,5 +207,5 @@ void ListRatecodeChart::query()
 {
     RatecodeFacadeService::listPriceChart(
         {}, typeTI->isChecked(), startDate->selectedDate(), endDate->selectedDate(),
-        {this, latestChartRequest([this](const QVariantList &rows) { lc->setChart(PriceChart::of(rows)); })});
+        {this, latestChartRequest([this](const QVariantList &rows) { lc->setChart(PriceChart::fromRows(rows)); })});
 }

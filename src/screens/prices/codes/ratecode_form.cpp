@@ -81,7 +81,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
         {"src", "rates_source", sourceInput, FieldRules{.unknownCodeError = "sourse_code_input_illeg"}},
         {"dateBegin", "begin_date", new DateField},
         {"dateEnd", "end_date", new DateField, FieldRules{.rangeBegin = {"dateBegin", "eff_ju_invalid"}}},
-        {"listOrder", "rates_order", orderField()},
+        {"listOrder", "rates_order", createListOrderField()},
         {"isHalt", nullptr, haltBox, FieldRules{.locks = {"waits"}}},
         {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
         {"isDayuse", nullptr, new CheckBoxX("hourroom")},
@@ -133,15 +133,15 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                  if (closesViewOnCancel)
                      Q_EMIT leaveRequested();
              }});
-    connect(definitionForm, &ActionList::refreshed, this, &RatecodeForm::updateLocksAndNotes);
+    connect(definitionForm, &ActionList::statesUpdated, this, &RatecodeForm::updateLocksAndNotes);
     connect(definitionForm, &ActionList::done, this, [this] {
         if (definitionForm->isEdited()) {
             closesOnCancel = true; // Cancel then reloads the prices
             return Q_EMIT saveOutcomeUnknown();
         }
         // Selects a new rate code, so that the user can set its prices next.
-        this->rateSelection.select(definitionForm->shownRecord().code);
-        Q_EMIT saved();
+        this->rateSelection.selectRatecode(definitionForm->shownRecord().code);
+        Q_EMIT pricesSaved();
     });
     connect(&selection, &RateSelection::changed, this, [this] {
         if (openFlag() && !definitionForm->isEdited())

@@ -140,7 +140,7 @@ RoomPriceClient::RoomPriceClient()
           hourEditor = new HourPriceEditor(rateSelection), ratecodeForm = new RatecodeForm(rateSelection),
           adjustmentForm = new EditRatecodeAdjustWnd, new ListRatecodeChart, new ListRatecodeAdjustAudit}) {
         viewStack->addWidget(view);
-        connect(view, &RateView::saved, this, [this] {
+        connect(view, &RateView::pricesSaved, this, [this] {
             // After a save, the user continues with the same price.
             loadPrices(rateSelection.code(), rateSelection.roomType());
             if (isVisible()) // otherwise the focus would move to the search box in the top bar
@@ -179,7 +179,7 @@ RoomPriceClient::RoomPriceClient()
     connect(&rateSelection, &RateSelection::changed, actions, &ActionList::refresh);
     connect(&rateSelection, &RateSelection::pricesChanged, this,
             [this] { rpdp->addPriceToDatePad(rateSelection.prices()); });
-    connect(&rateSelection, &RateSelection::failed, this, showFault(this));
+    connect(&rateSelection, &RateSelection::queryFailed, this, showFault(this));
     followLanguage(this, [this] { showViewTitle(); });
 }
 
@@ -212,7 +212,7 @@ void RoomPriceClient::runAfterConfirmedLeave(const std::function<void()> &procee
 void RoomPriceClient::loadPrices(QString ratecode, QString roomType)
 {
     dayOfLoadedPrices = DateUtils::serverTime().date();
-    rpdp->setWindow(dayOfLoadedPrices, 90);
+    rpdp->setDayRange(dayOfLoadedPrices, 90);
     rateSelection.clear();
     showPrices({});
     showView(Calendar);
@@ -254,7 +254,8 @@ void RoomPriceClient::selectPriceCell(const QModelIndex &cell)
             return;
         selectedPriceCell = cell;
         highlightPriceCell(cell);
-        rateSelection.select(todaysPrices->ratecode(cell.column()), todaysPrices->line(cell.row()), rpdp->lastDay());
+        rateSelection.selectRatecode(todaysPrices->ratecode(cell.column()), todaysPrices->line(cell.row()),
+                                     rpdp->lastDay());
         showView(Calendar);
     });
 }
@@ -272,7 +273,7 @@ void RoomPriceClient::handleHeaderClick(int column)
     if (column < PriceModel::roomColumns)
         return openNewRatecode();
     runAfterConfirmedLeave([this, ratecode = todaysPrices->ratecode(column)] {
-        rateSelection.select(ratecode);
+        rateSelection.selectRatecode(ratecode);
         showView(Definition);
         ratecodeForm->showSelectedRatecode();
     });
@@ -326,7 +327,7 @@ void RoomPriceClient::showView(View view)
 void RoomPriceClient::showViewTitle()
 {
     const auto &[text, prefix] = viewTitles[viewStack->currentIndex()];
-    viewTitle->setText((prefix == Nothing ? QString() : rateSelection.title(prefix == RoomOfRatecode)) +
+    viewTitle->setText((prefix == Nothing ? QString() : rateSelection.ratecodeTitle(prefix == RoomOfRatecode)) +
                        Language::text(text));
 }
 

@@ -24,7 +24,7 @@ QList<GridColumn> createAdjustmentColumns()
         {.field = "isAudit",
          .title = "status",
          .width = 110,
-         .text = [](const QVariant &row) { return toRecord<CodeRatecodeDetailAdjust>(row).auditText(); }},
+         .text = [](const QVariant &row) { return toRecord<CodeRatecodeDetailAdjust>(row).approvalText(); }},
         {"ratecodes", "rates_codes", 100},
         {"rmtypes", "rates_room_types", 100},
         createDateColumn("beginDate", "begin_date"),
@@ -80,7 +80,7 @@ void ListRatecodeAdjustAudit::auditAdjustment(const QVariant &row, const QString
 {
     auto adjustment = CodeRatecodeDetailAdjustDto::getCodeRatecodeDetailAdjust(row);
     RatecodeFacadeService::checkRuleHotel(
-        adjustment, {openContext(), [=, this](bool isAllowed) mutable {
+        adjustment, {contextWhileOpen(), [=, this](bool isAllowed) mutable {
                          if (!isAllowed)
                              return void(TheAlert::show(Language::text("sorry_adjust_group_audit_beyond")));
                          adjustment.isAudit = state;
@@ -93,8 +93,8 @@ void ListRatecodeAdjustAudit::saveAuditDecision(const CodeRatecodeDetailAdjust &
 {
     RatecodeFacadeService::listCodeRatecodeDetailAdjustSub(
         adjustment.id, {UserManager::getHotelGroupId(), adjustment.hotelId},
-        {openContext(), [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
-             saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime, {this, [this] { Q_EMIT saved(); }},
-                                done);
+        {contextWhileOpen(), [=, this](const QList<CodeRatecodeDetailAdjustSub> &periods) {
+             saveRateAdjustment(adjustment, periods, adjustment.modifyDatetime,
+                                {this, [this] { Q_EMIT pricesSaved(); }}, done);
          }});
 }

@@ -44,7 +44,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     auto *ratecodesInput = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
                                                 {this, [answer](QVariantList codes) {
-                                                     codes.removeIf(std::not_fn(canBeAdjusted));
+                                                     codes.removeIf(std::not_fn(isPriceAdjustable));
                                                      answer(codes);
                                                  }});
     });
@@ -58,7 +58,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 {.check = required("rates_date_missing"),
                  .onEdited =
                      [=, this] {
-                         weekdays->setStart(enteredBeginDate());
+                         weekdays->setFirstDate(enteredBeginDate());
                          enableWeekdaysOfPeriods();
                      }}},
                {"endDate", "end_date", new DateField,
@@ -101,7 +101,7 @@ void EditRatecodeAdjustWnd::opened()
     subList.clear();
     showPeriodCount();
     weekdays->clear();
-    weekdays->setStart(defaults.beginDate);
+    weekdays->setFirstDate(defaults.beginDate);
     enableWeekdaysOfPeriods();
     startTrackingChanges();
 }

@@ -43,16 +43,17 @@ DayPriceEditor::DayPriceEditor(RateSelection &selection)
     auto *saveButton = createShortcutButton("save", withAlt('S'), [this] { savePrices(); });
     setStyleClass(saveButton, "primary");
     setStyleClass(unsavedLabel, "warning");
-    Column{noMargin,
-           Row{noMargin, createShortcutButton("rates_week", withAlt('W'), selectWeek),
-               createShortcutButton("rates_month", withAlt('M'), selectMonth),
-               createShortcutButton("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { priceTable->copyDown(); }),
-               stretch},
-           {priceTable, 1},
-           Row{noMargin, stretch, unsavedLabel, saveButton,
-               pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
+    Column{
+        noMargin,
+        Row{noMargin, createShortcutButton("rates_week", withAlt('W'), selectWeek),
+            createShortcutButton("rates_month", withAlt('M'), selectMonth),
+            createShortcutButton("rates_copy_down", Qt::CTRL | Qt::Key_D, [this] { priceTable->copyFirstRowDown(); }),
+            stretch},
+        {priceTable, 1},
+        Row{noMargin, stretch, unsavedLabel, saveButton,
+            pushButton("cancelLabel", this, [this] { Q_EMIT leaveRequested(); })}}
         .attachTo(this);
-    const auto hasUnsavedPrices = [this] { return priceModel->sheet().isChanged() || priceTable->isTyping(); };
+    const auto hasUnsavedPrices = [this] { return priceModel->sheet().hasPriceChange() || priceTable->isTyping(); };
     new UnsavedChanges(this, {.isModified = hasUnsavedPrices,
                               .discard = [this] { startEditing(QStringList(priceModel->sheet().rmtypes())); }});
     const auto showUnsavedState = [=, this] {
@@ -131,13 +132,13 @@ void DayPriceEditor::sendNextRequest(QList<CodeRatecodeDetailDtoS> requests)
 {
     if (requests.isEmpty()) {
         hideNotSavedToast();
-        return Q_EMIT saved();
+        return Q_EMIT pricesSaved();
     }
     const auto request = requests.takeFirst();
     RatecodeFacadeService::saveOrUpdateCodeRatecodeDetail(request, "1",
                                                           {this,
                                                            [this, request, requests] {
-                                                               priceModel->markSaved(request);
+                                                               priceModel->markPricesAsSaved(request);
                                                                sendNextRequest(requests);
                                                            }},
                                                           priceErrorHandler());

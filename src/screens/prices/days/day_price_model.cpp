@@ -13,7 +13,7 @@ void DayPriceModel::setSheet(const PriceSheet &sheet)
     Q_EMIT edited();
 }
 
-void DayPriceModel::markSaved(const CodeRatecodeDetailDtoS &request)
+void DayPriceModel::markPricesAsSaved(const CodeRatecodeDetailDtoS &request)
 {
     priceSheet.markSaved(request);
     Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
@@ -32,12 +32,12 @@ QVariant DayPriceModel::data(const QModelIndex &index, int role) const
     case Qt::TextAlignmentRole:
         return int(Qt::AlignRight | Qt::AlignVCenter);
     case Qt::FontRole:
-        return Theme::font(Theme::Secondary, priceSheet.isChanged(day, rmtype));
+        return Theme::font(Theme::Secondary, priceSheet.hasPriceChange(day, rmtype));
     case Qt::BackgroundRole: {
         const int weekday = priceSheet.date(day).dayOfWeek();
-        return QBrush(Theme::colour(priceSheet.isChanged(day, rmtype) ? Theme::WarningPale
-                                    : weekday == 5 || weekday == 6    ? Theme::Window
-                                                                      : Theme::Surface));
+        return QBrush(Theme::colour(priceSheet.hasPriceChange(day, rmtype) ? Theme::WarningPale
+                                    : weekday == 5 || weekday == 6         ? Theme::Window
+                                                                           : Theme::Surface));
     }
     default:
         return {};

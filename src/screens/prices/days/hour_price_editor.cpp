@@ -45,7 +45,7 @@ HourPriceEditor::HourPriceEditor(RateSelection &selection)
                   createAmountField("unitHour", "rates_unit_hours", "input_cmp_time_ju"),
                   createAmountField("maxHour", "most_hour_ju_colon", "input_most_time_ju"),
                   {"openTime", "opened_hour_ju_colon", new QLineEdit, {.check = required("input_opened_time_ju")}},
-                  {"listOrder", "rates_order", orderField()},
+                  {"listOrder", "rates_order", createListOrderField()},
                   {"isHalt", nullptr, new CheckBoxX("stop_use")},
               });
     setPlaceholder(fields->control("openTime"), "rates_open_example");
@@ -89,6 +89,6 @@ void HourPriceEditor::saveHourPrices()
     if (rateSelection.isByHour())
         hourPriceStore.save({fields}, {this, [this](const RoomDayuseDefine &) {
                                            stopTrackingChanges();
-                                           Q_EMIT saved();
+                                           Q_EMIT pricesSaved();
                                        }});
 }

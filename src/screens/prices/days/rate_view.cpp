@@ -42,7 +42,7 @@ QStringList RateView::enteredFieldValues() const
     return values;
 }
 
-QWidget *RateView::orderField()
+QWidget *RateView::createListOrderField()
 {
     auto *field = new NumericTextinput({.intFigure = 6, .floatFigure = 0, .isMoney = false});
     field->setText("0");

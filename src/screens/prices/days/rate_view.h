@@ -23,7 +23,7 @@ protected:
     void startTrackingChanges();
     void stopTrackingChanges() { initialFieldValues.reset(); }
     // Creates the field for the record's position in the hotel's lists.
-    static QWidget *orderField();
+    static QWidget *createListOrderField();
     // If space is short, the fields scroll above the buttons.
     void layOutWithButtons(const Column &fields, const LayoutItem &buttons);
     // Returns a row with the buttons OK and Cancel. Cancel leaves the view.
@@ -31,7 +31,7 @@ protected:
 
 Q_SIGNALS:
     void leaveRequested();
-    void saved();
+    void pricesSaved();
     // Emitted when a save has failed or its reply was lost, so that the server's prices may have changed. The fields
     // keep the user's values.
     void saveOutcomeUnknown();

@@ -29,7 +29,7 @@ void SyncLightContent::opened()
     showSyncStatus({});
     statusPollingTask.reset();
     statusPollingTask.start();
-    QTimer::singleShot(1000, openContext(), [this] { fetchSyncStatus(); });
+    QTimer::singleShot(1000, contextWhileOpen(), [this] { fetchSyncStatus(); });
 }
 
 void SyncLightContent::closed()
@@ -41,12 +41,12 @@ void SyncLightContent::closed()
 void SyncLightContent::fetchSyncStatus()
 {
     SystemFacadeService::findSyncStatus({}, bizType,
-                                        {openContext(),
+                                        {contextWhileOpen(),
                                          [this](const QString &answer) {
-                                             syncStatus.update(answer);
+                                             syncStatus.parseReply(answer);
                                              showSyncStatus(syncStatus);
                                          }},
-                                        {openContext(), [this](const Fault &) {
+                                        {contextWhileOpen(), [this](const Fault &) {
                                              syncStatus.setUnknown();
                                              showSyncStatus(syncStatus);
                                          }});

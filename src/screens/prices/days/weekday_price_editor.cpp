@@ -31,12 +31,12 @@ WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
     const auto validateWithinRatecode = [this](const QVariant &day) {
         const auto &ratecode = *this->rateSelection.ratecode();
         return !day.toDateTime().isValid() ? QStringLiteral("rates_date_missing")
-               : isValidOn(ratecode, day.toDateTime())
+               : isRatecodeValidOn(ratecode, day.toDateTime())
                    ? QString()
                    : LanguageUtil::getMessage(Language::text("rates_valid"), DateUtils::formatDate(ratecode.dateBegin),
                                               DateUtils::formatDate(ratecode.dateEnd));
     };
-    const auto updateWeekdayDates = [this] { weekdays->setStart(fields->value("begin").toDateTime()); };
+    const auto updateWeekdayDates = [this] { weekdays->setFirstDate(fields->value("begin").toDateTime()); };
     fields = new FieldTable(
         this,
         {{"rmtypes",
@@ -66,7 +66,7 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
     if (hasSelectedDay)
         weekdays->show(QVariantMap{{weekdayFieldName(selectedDay.dayOfWeek() % 7),
                                     priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price}});
-    weekdays->setStart(begin);
+    weekdays->setFirstDate(begin);
     fields->control("begin")->setFocus();
     startTrackingChanges();
 }
@@ -96,11 +96,11 @@ void WeekdayPriceEditor::save()
                                                               {this,
                                                                [this] {
                                                                    stopTrackingChanges();
-                                                                   Q_EMIT saved();
+                                                                   Q_EMIT pricesSaved();
                                                                }},
                                                               priceErrorHandler());
     };
-    if (hasZeroValue(prices.prices, prices.begin, prices.end))
+    if (hasZeroPrice(prices.prices, prices.begin, prices.end))
         TheAlert::confirmDefaultNo(Language::text("rates_free_question"), {this, sendPrices});
     else
         sendPrices();

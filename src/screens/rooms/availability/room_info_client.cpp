@@ -47,11 +47,11 @@ RoomInfoClient::RoomInfoClient()
     DoubleClickFilter::allowRepeatedClicks(previousWeekButton);
     DoubleClickFilter::allowRepeatedClicks(nextWeekButton);
     connect(previousWeekButton, &QPushButton::clicked, this,
-            [this] { setStartDate(Availability::shiftWeeks(startDate->selectedDate().date(), -1, today())); });
+            [this] { setStartDate(Availability::shiftStartDate(startDate->selectedDate().date(), -1, today())); });
     connect(nextWeekButton, &QPushButton::clicked, this,
-            [this] { setStartDate(Availability::shiftWeeks(startDate->selectedDate().date(), 1, today())); });
+            [this] { setStartDate(Availability::shiftStartDate(startDate->selectedDate().date(), 1, today())); });
     connect(minSal, &QCheckBox::toggled, this, &RoomInfoClient::refresh);
-    connect(Language::instance(), &Language::changed, this, [this] {
+    connect(Language::instance(), &Language::textsChanged, this, [this] {
         if (openFlag())
             refresh();
     });
@@ -80,30 +80,31 @@ void RoomInfoClient::refresh()
     query.isMinSal = minSal->isChecked() ? "T" : "F";
     const LookupScope lookupScope(this);
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
-        query, {}, {openContext(), latestAvailability([this, start = query.startDate.date()](const QVariant &answer) {
-                        QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
-                        for (int day = 0; day < Availability::dayCount; ++day) {
-                            const auto field = "day" + QByteArray::number(day);
-                            columns.append({.field = field,
-                                            .title = MivoUtil::formatDateToWeekDate(start.addDays(day).startOfDay()),
-                                            .width = 86,
-                                            .icon = [field](const QVariant &row) {
-                                                const bool isOversold = value(row, field).toInt() < 0;
-                                                return isOversold ? icon("warning", Theme::Warning) : QIcon();
-                                            }});
-                        }
-                        availabilityGrid->setColumns(columns);
-                        availabilityGrid->setRows(Availability::buildRows(answer.toList(), start));
-                        if (!availabilityGrid->selectedItem().isValid())
-                            availabilityGrid->selectRow(0);
-                    })});
+        query, {},
+        {contextWhileOpen(), latestAvailability([this, start = query.startDate.date()](const QVariant &answer) {
+             QList<GridColumn> columns{{"descript|descriptEn", "room_type", 145}};
+             for (int day = 0; day < Availability::dayCount; ++day) {
+                 const auto field = "day" + QByteArray::number(day);
+                 columns.append({.field = field,
+                                 .title = MivoUtil::formatDateToWeekDate(start.addDays(day).startOfDay()),
+                                 .width = 86,
+                                 .icon = [field](const QVariant &row) {
+                                     const bool isOversold = value(row, field).toInt() < 0;
+                                     return isOversold ? icon("warning", Theme::Warning) : QIcon();
+                                 }});
+             }
+             availabilityGrid->setColumns(columns);
+             availabilityGrid->setRows(Availability::buildRows(answer.toList(), start));
+             if (!availabilityGrid->selectedItem().isValid())
+                 availabilityGrid->selectRow(0);
+         })});
 }
 
 void RoomInfoClient::recalculateAvailability()
 {
     const auto showResultMessage = [](const char *text) { TheAlert::show(Language::text(text)); };
     TheAlert::confirm(Language::text("is_sure_rebuild"),
-                      {openContext(), [this, showResultMessage] {
+                      {contextWhileOpen(), [this, showResultMessage] {
                            FMasterFacadeService::rebuildResource(
                                {},
                                {this,

@@ -120,7 +120,7 @@ void RsvLimitClient::refresh()
     if (listId.isSet())
         return limitList->reload();
     CodeFacadeService::getSysListMetaByCode("rsv_limit",
-                                            {openContext(), [this](const std::optional<SysListMeta> &list) {
+                                            {contextWhileOpen(), [this](const std::optional<SysListMeta> &list) {
                                                  if (!list)
                                                      return;
                                                  listId = list->id;

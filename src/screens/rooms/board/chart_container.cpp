@@ -39,9 +39,9 @@ QPixmap cachedFlagPixmap(const char *name, int size, qreal ratio)
 
 } // namespace
 
-QColor ChartContainer::stateColour(const RoomStaClass &style, State state)
+QColor ChartContainer::stateColour(const RoomStaClass &style, RoomState state)
 {
-    const auto hotelColour = colourOf(style, state);
+    const auto hotelColour = RoomBoard::stateColour(style, state);
     return hotelColour ? QColor::fromRgb(*hotelColour) : Theme::colour(defaultRoomStateColours[state]);
 }
 
@@ -53,7 +53,7 @@ ChartContainer::ChartContainer(QWidget *parent)
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setMouseTracking(true);
     verticalScrollBar()->setSingleStep(Theme::size(49) / 3); // one step of the mouse wheel scrolls three times as far
-    connect(Language::instance(), &Language::changed, viewport(), qOverload<>(&QWidget::update));
+    connect(Language::instance(), &Language::textsChanged, viewport(), qOverload<>(&QWidget::update));
 }
 
 void ChartContainer::setRoomStaClass(const RoomStaClass &newStyle)
@@ -92,7 +92,7 @@ void ChartContainer::setRooms(const QList<RealTimeRoomSta> &rooms)
             continue;
         tile.room = rooms[i];
         tile.flags = newFlags;
-        isTileVisibilityChanged |= roomFilter.matches(tile.room, newFlags) == tile.rect.isEmpty();
+        isTileVisibilityChanged |= roomFilter.matchesRoom(tile.room, newFlags) == tile.rect.isEmpty();
         repaintTile(i);
     }
     if (isTileVisibilityChanged)
@@ -109,7 +109,7 @@ void ChartContainer::setItemFilter(const Filter &newFilter)
 void ChartContainer::countRoomsByState()
 {
     QList<int> counts;
-    for (const auto &toggle : toggles()) {
+    for (const auto &toggle : stateFilterButtons()) {
         const auto flag = std::find_if(roomFlags().begin(), roomFlags().end(), [&](const RoomFlag &flag) {
             return QLatin1String(flag.code) == QLatin1String(toggle.code);
         });
@@ -138,7 +138,7 @@ void ChartContainer::layOutOverview()
 {
     const int gap = 2, availableWidth = viewport()->width() - gap, minHeight = Theme::size(16);
     const auto visibleTileCount = std::count_if(roomTiles.begin(), roomTiles.end(), [this](const Tile &tile) {
-        return roomFilter.matches(tile.room, tile.flags);
+        return roomFilter.matchesRoom(tile.room, tile.flags);
     });
     int height = Theme::size(34), columns = 1;
     for (;; --height) {
@@ -150,7 +150,7 @@ void ChartContainer::layOutOverview()
     int index = 0;
     for (auto &tile : roomTiles) {
         tile.rect = {};
-        if (!roomFilter.matches(tile.room, tile.flags))
+        if (!roomFilter.matchesRoom(tile.room, tile.flags))
             continue;
         tile.rect = {gap + index % columns * (width + gap), gap + index / columns * (height + gap), width, height};
         ++index;
@@ -187,7 +187,7 @@ void ChartContainer::layOutTiles()
     QString currentFloor;
     bool hasVisibleTiles = false;
     for (auto &tile : roomTiles) {
-        if (!roomFilter.matches(tile.room, tile.flags)) {
+        if (!roomFilter.matchesRoom(tile.room, tile.flags)) {
             tile.rect = {};
             continue;
         }
@@ -210,7 +210,7 @@ void ChartContainer::layOutTiles()
     updateScrollRange(hasVisibleTiles ? y + height + gap : 0);
 }
 
-void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &area, State state, const QColor &colour,
+void ChartContainer::paintOverviewTile(QPainter &painter, const QRect &area, RoomState state, const QColor &colour,
                                        const QString &text)
 {
     const bool isOccupied = state == OccupiedClean || state == OccupiedDirty;
@@ -379,14 +379,14 @@ void ChartContainer::setMultiSelect(bool on)
     clearSelectRoomItem();
 }
 
-void ChartContainer::select(const QStringList &rooms)
+void ChartContainer::selectRooms(const QStringList &rooms)
 {
     for (const auto &rmno : selectedRoomNumbers + rooms)
         repaintTile(findTileOfRoom(rmno));
     selectedRoomNumbers = rooms;
 }
 
-const RealTimeRoomSta *ChartContainer::room(const QString &rmno) const
+const RealTimeRoomSta *ChartContainer::findRoom(const QString &rmno) const
 {
     const int tile = findTileOfRoom(rmno);
     return tile < 0 ? nullptr : &roomTiles[tile].room;
@@ -435,7 +435,7 @@ void ChartContainer::toggleTile(int tile)
     auto rooms = allowsMultiSelection ? selectedRoomNumbers : QStringList();
     if (!allowsMultiSelection || !rooms.removeOne(rmno))
         rooms.append(rmno);
-    select(rooms);
+    selectRooms(rooms);
     Q_EMIT roomPressed(rmno);
 }
 

@@ -17,7 +17,7 @@ public:
     explicit ChartContainer(QWidget *parent = nullptr);
 
     // Returns the colour that the hotel has chosen for a room state or, by default, the theme's colour.
-    static QColor stateColour(const RoomStaClass &style, RoomBoard::State state);
+    static QColor stateColour(const RoomStaClass &style, RoomBoard::RoomState state);
 
     void setRoomStaClass(const RoomStaClass &style);
     void setFloorNames(const QHash<QString, QString> &names);
@@ -27,17 +27,17 @@ public:
     void setOverview(bool on);
     // Paints a tile of the overview. It shows the state by its pattern instead of letters: filled if occupied, with a
     // dark corner if dirty, hatched if out of use.
-    static void paintOverviewTile(QPainter &painter, const QRect &area, RoomBoard::State state, const QColor &colour,
-                                  const QString &text = {});
+    static void paintOverviewTile(QPainter &painter, const QRect &area, RoomBoard::RoomState state,
+                                  const QColor &colour, const QString &text = {});
     // If on, pressing a room adds it to the selection or removes it. If off, pressing a room selects only this room.
     void setMultiSelect(bool on);
 
     // Returns room numbers in the order of selection.
     const QStringList &selectItems() const { return selectedRoomNumbers; }
-    void select(const QStringList &rooms);
-    void clearSelectRoomItem() { select({}); }
+    void selectRooms(const QStringList &rooms);
+    void clearSelectRoomItem() { selectRooms({}); }
 
-    const RealTimeRoomSta *room(const QString &rmno) const;
+    const RealTimeRoomSta *findRoom(const QString &rmno) const;
     QString itemKeyAt(QPoint position) const override;
     // Returns the tile's position in the window, or an empty rectangle if a filter hides it.
     QRect tileRect(const QString &rmno) const;

@@ -42,7 +42,8 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
     , readCard(new MemberCardReader)
     , priceRow(new QWidget)
     , companyInput(new CompanyInput([this]() -> const RateKind & {
-        return RateKind::of(guestType->selectedIndex() == Source ? StaticConst::CODE_ZJJ : StaticConst::CODE_XYJ);
+        return RateKind::forCategoryFlag(guestType->selectedIndex() == Source ? StaticConst::CODE_ZJJ
+                                                                              : StaticConst::CODE_XYJ);
     }))
 {
     const auto fetchRatecodes = [this](const SuggestCallback &answer) {
@@ -102,16 +103,16 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
         field->waitsForRecord = true; // otherwise, the previous rate code would be used
         connect(field, &DropField::changed, this, [this, field] { pricing.chooseRatecode(field->text()); });
     }
-    connect(&pricing, &Pricing::changed, this, &QuickBookingPanel::showStayTemplate);
+    connect(&pricing, &Pricing::pricedStayChanged, this, &QuickBookingPanel::showStayTemplate);
     connect(&pricing, &Pricing::ratecodesOffered, this,
             [this](const QStringList &codes) { pricing.chooseRatecode(codes.first()); });
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
             [this](const QString &code) { visibleRatecodeInput()->showInvalidCode(code); });
-    connect(&pricing, &Pricing::failed, this, showFaultToast(this));
+    connect(&pricing, &Pricing::queryFailed, this, showFaultToast(this));
     // Selected rooms alone don't count as unsaved input.
     const auto hasUnsavedInput = [this] {
         return isVisible() && (!vipInput->text().isEmpty() || !companyInput->text().isEmpty() ||
-                               std::ranges::any_of(rateEditors, &RoomRateEditor::isModified));
+                               std::ranges::any_of(rateEditors, &RoomRateEditor::isRateEdited));
     };
     new UnsavedChanges(this, {.isModified = hasUnsavedInput, .discard = [this] { Q_EMIT cancelled(); }});
 }
@@ -119,8 +120,8 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
 void QuickBookingPanel::opened()
 {
     priceRow->setFixedHeight(rateEditors.first()->sizeHint().height()); // so that the board below doesn't move
-    readCard->open(openContext());
-    EventLocator::listen(EventTypes::MAINVIPSEL, openContext(),
+    readCard->connectReader(contextWhileOpen());
+    EventLocator::listen(EventTypes::MAINVIPSEL, contextWhileOpen(),
                          [this](const QString &action, const QVariant &card) { handleMemberSelection(action, card); });
 }
 
@@ -130,7 +131,7 @@ QString QuickBookingPanel::selectedGuestKind() const
 {
     if (selectedMember)
         return StaticConst::GUEST_VIP;
-    if (!companyInput->company().isValid())
+    if (!companyInput->selectedCompany().isValid())
         return {};
     return guestType->selectedIndex() == Source ? StaticConst::GUEST_SOURCE : StaticConst::GUEST_COMPANY;
 }
@@ -175,8 +176,8 @@ void QuickBookingPanel::showFieldsForGuestType()
 // Creates the data that all new stays have in common. It depends on the guest and on whether the stays are hourly.
 void QuickBookingPanel::resetStayTemplate()
 {
-    stayTemplate = QuickStays::newStay(selectedGuestKind(), isHourly());
-    pricing.load(stayTemplate);
+    stayTemplate = QuickStays::createStay(selectedGuestKind(), isHourly());
+    pricing.loadRecord(stayTemplate);
     const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isSameDayDeparture(DateUtils::serverTime());
     liveTime->setMinimum(isHourly() ? 1 : canLeaveToday ? 0 : std::max(1, int(stayTemplate.liveDayNum.orZero())));
     applyStayLength();
@@ -189,7 +190,7 @@ void QuickBookingPanel::resetStayTemplate()
         base.salesman = selectedMember->salesman;
         if (!isHourly())
             pricing.chooseCard(selectedMember->cardNo, selectedMember->isSelf);
-    } else if (const auto company = companyInput->company(); company.isValid()) {
+    } else if (const auto company = companyInput->selectedCompany(); company.isValid()) {
         const auto defaultRatecode = base.ratecode;
         pricing.chooseCompany(company);
         if (base.ratecode.isEmpty())
@@ -225,7 +226,7 @@ void QuickBookingPanel::showStayTemplate()
     updateRoomRates();
 }
 
-QStringList QuickBookingPanel::setRooms(const QList<RealTimeRoomSta> &rooms)
+QStringList QuickBookingPanel::selectBookableRooms(const QList<RealTimeRoomSta> &rooms)
 {
     selectedRooms.clear();
     QStringList numbers;
@@ -311,14 +312,14 @@ void QuickBookingPanel::fetchAndApplyMember(const QString &cardNo, bool isSelf)
         notifyGuestInputFinished();
         pendingMemberLookup.reset();
         if (std::exchange(booksAfterMemberLookup, false))
-            confirm();
+            confirmSelection();
     };
-    FMemberFacadeService::findCardHolder(cardNo, {openContext(), latestMemberLookup(showHolderAndBook)});
+    FMemberFacadeService::findCardHolder(cardNo, {contextWhileOpen(), latestMemberLookup(showHolderAndBook)});
 }
 
-void QuickBookingPanel::confirm()
+void QuickBookingPanel::confirmSelection()
 {
-    if (Popup::covers(this)) // the last input has opened the member search
+    if (Popup::isCoveredByModalPopup(this)) // the last input has opened the member search
         return;
     booksAfterMemberLookup = !pendingMemberLookup.expired();
     if (booksAfterMemberLookup)
@@ -338,11 +339,11 @@ void QuickBookingPanel::confirm()
     }
     QHash<QString, Money> editedRates;
     for (const auto *rate : std::as_const(rateEditors))
-        if (!rate->rmtype().isEmpty() && rate->isModified())
-            editedRates.insert(rate->rmtype(), rate->value());
+        if (!rate->rmtype().isEmpty() && rate->isRateEdited())
+            editedRates.insert(rate->rmtype(), rate->enteredRate());
     const auto reservation = QuickStays::createReservation(
         selectedGuestKind(), selectedRooms, liveTime->value(), selectedMember.value_or(VipGuestInfoDto()),
-        companyInput->company(), visibleRatecodeField->selectedItem(), editedRates);
+        companyInput->selectedCompany(), visibleRatecodeField->selectedItem(), editedRates);
     Q_EMIT cancelled(); // the reservation screen continues with the input
     Views::openClient(Views::preferredScreen(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
@@ -369,9 +370,9 @@ void QuickBookingPanel::sendCheckIns()
 {
     if (const auto error = QuickStays::duplicateIdError(stayTemplate, selectedRooms.size()); !error.isEmpty())
         return void(TheAlert::show(error));
-    QHash<QString, QuickStays::Rate> rateByRoomType;
+    QHash<QString, QuickStays::RoomTypeRate> rateByRoomType;
     for (const auto *rate : std::as_const(rateEditors))
-        rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->value()});
+        rateByRoomType.insert(rate->rmtype(), {rate->rackRate(), rate->enteredRate()});
     const auto stays = QuickStays::createStays(stayTemplate, liveTime->value(), selectedRooms, rateByRoomType);
     const auto sendStays = [this](const QList<FMasterDto> &stays) {
         CheckIns::checkInWalkIns(

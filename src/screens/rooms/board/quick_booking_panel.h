@@ -26,8 +26,8 @@ public:
 
     void start(Mode newMode);
     // Sets the selected rooms, and returns the numbers of those that can be booked.
-    QStringList setRooms(const QList<RealTimeRoomSta> &rooms);
-    void confirm() override;
+    QStringList selectBookableRooms(const QList<RealTimeRoomSta> &rooms);
+    void confirmSelection() override;
     bool isCheckingIn() const { return isVisible() && bookingMode == CheckIn; }
 
     void opened() override;
@@ -58,7 +58,7 @@ private:
 
     const std::function<bool(const QString &rmno)> isDirty;
     Mode bookingMode = Reserve;
-    QList<QuickStays::Room> selectedRooms;
+    QList<QuickStays::SelectedRoom> selectedRooms;
     FMasterDto stayTemplate;
     Pricing pricing;
     std::optional<VipGuestInfoDto> selectedMember;

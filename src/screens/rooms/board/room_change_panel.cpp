@@ -140,10 +140,10 @@ QStringList RoomChangePanel::enteredRoomNumbers() const
     return numbers;
 }
 
-void RoomChangePanel::startChange(const RoomChange &newChange)
+void RoomChangePanel::openForChange(const RoomChange &newChange)
 {
     currentChange = &newChange;
-    ::setText(caption, currentChange->caption);
+    ::setText(caption, currentChange->selectionTextKey);
     for (auto *input : findChildren<SuggestDataInput *>())
         input->invalidateSuggestDatas();
     const auto today = DateUtils::serverTime().date();
@@ -160,14 +160,14 @@ void RoomChangePanel::startChange(const RoomChange &newChange)
     show();
 }
 
-void RoomChangePanel::confirm()
+void RoomChangePanel::confirmSelection()
 {
     FieldTable::submit({fields}, {this, [this] {
                                       Q_EMIT confirmed(enteredRoomNumbers(),
                                                        {.housekeeper = fields->text("housekeeper"),
                                                         .reason = fields->text("reason"),
                                                         .remark = fields->text("remark"),
-                                                        .target = fields->value("target") == 1 ? "R" : "D",
+                                                        .nextState = fields->value("target") == 1 ? "R" : "D",
                                                         .begin = fields->value("begin").toDate(),
                                                         .end = fields->value("end").toDate()});
                                   }});

@@ -18,9 +18,9 @@ public:
     using FindRoom = std::function<QString(const QString &typed)>;
     explicit RoomChangePanel(const FindRoom &findRoom);
 
-    void startChange(const RoomChange &newChange);
+    void openForChange(const RoomChange &newChange);
     using RoomSelectionPanel::showRooms;
-    void confirm() override;
+    void confirmSelection() override;
 
 Q_SIGNALS:
     void roomNumbersEdited(const QStringList &rooms);

@@ -250,7 +250,7 @@ RoomCheckClient::RoomCheckClient()
         .attachTo(this);
 
     actions->bindToSelection(requestList);
-    connect(requestList, &ListView::filled, this, [this] {
+    connect(requestList, &ListView::rowsChanged, this, [this] {
         showRequestCounts();
         if (secondsToNextAlert == 0 && !isAlertPlaying)
             startOrStopAlert();
@@ -345,7 +345,7 @@ GuestClass RoomCheckClient::selectedGuestClass() const { return GuestClass(guest
 
 void RoomCheckClient::showRequestCounts()
 {
-    const auto counts = count(toRecords<RoomCheckReportInfoDto>(requestList->rows()), selectedGuestClass());
+    const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestList->rows()), selectedGuestClass());
     Count totalCount;
     const auto setButtonText = [this](int i, const char *text, const Count &count) {
         requestTypeButtons[i]->setText(
@@ -372,7 +372,8 @@ void RoomCheckClient::showSelectedRequest()
     actions->refresh();
     const IgnoreFailures ignoreFailures;
     MasterFacadeService::updateMasterInfoStrByProc(
-        request.accnt, {openContext(), latestGuestSummary([this](const QString &text) { taStr->setPlainText(text); })});
+        request.accnt,
+        {contextWhileOpen(), latestGuestSummary([this](const QString &text) { taStr->setPlainText(text); })});
 }
 
 void RoomCheckClient::selectRequestOfRoom()
@@ -390,8 +391,8 @@ void RoomCheckClient::selectRequestOfRoom()
 QStringList RoomCheckClient::updateAlertAndGetSounds()
 {
     isSilentForAnswered = isSilentForAnswered || isOptionOn("house", "check_open_close_sound");
-    const auto counts =
-        count(toRecords<RoomCheckReportInfoDto>(requestList->rows()), selectedGuestClass(), isSilentForAnswered);
+    const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestList->rows()), selectedGuestClass(),
+                                         isSilentForAnswered);
     QStringList waitingTexts, soundFiles;
     for (const auto kind : {Arrival, Departure, Quick})
         if (counts[kind].waiting > 0) {
@@ -413,7 +414,7 @@ void RoomCheckClient::startOrStopAlert()
     if (!isAlertPlaying)
         return soundPlayer.stop();
     QApplication::alert(window());
-    soundPlayer.play(files, {openContext(), [this] {
+    soundPlayer.play(files, {contextWhileOpen(), [this] {
                                  isAlertPlaying = false;
                                  secondsToNextAlert = intervalOptionSeconds("sound_delay_play", 10);
                              }});

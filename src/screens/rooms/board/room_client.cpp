@@ -14,5 +14,5 @@ void RoomClient::refresh() { board->refresh(); }
 
 QString RoomClient::memberSearchPurpose() const
 {
-    return board->isCheckingIn() ? QStringLiteral("use") : QStringLiteral("list");
+    return board->isQuickCheckInOpen() ? QStringLiteral("use") : QStringLiteral("list");
 }

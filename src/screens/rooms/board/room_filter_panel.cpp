@@ -57,12 +57,12 @@ RoomFilterPanel::RoomFilterPanel(Filter &boardFilter)
             rebuildFilterGroup(group);
         });
         connect(group.clearButton, &QPushButton::clicked, this, [this, &group] {
-            this->boardFilter.clear(group.category);
+            this->boardFilter.clearSelection(group.category);
             rebuildFilterGroup(group);
             Q_EMIT filterChanged();
         });
     }
-    connect(Language::instance(), &Language::changed, this, [this] {
+    connect(Language::instance(), &Language::textsChanged, this, [this] {
         filterGroups.last().items = RoomBoard::filterableFlags();
         rebuildFilterGroups();
     });
@@ -86,16 +86,16 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
     for (const auto &item : std::as_const(group.items)) {
         const auto code = value(item, "code").toString(), name = localizedValue(item, "descript|descriptEn").toString();
         auto *box = new QCheckBox(name.isEmpty() ? value(item, "descript").toString() : name, group.widget);
-        box->setChecked(boardFilter.has(group.category, code));
+        box->setChecked(boardFilter.isSelected(group.category, code));
         connect(box, &QCheckBox::clicked, this, [this, &group, box, code](bool on) {
             // Rooms can have several marks, but only one can be searched for.
             if (group.category == Filter::Status) {
-                boardFilter.clear(group.category);
+                boardFilter.clearSelection(group.category);
                 for (auto *other : group.widget->findChildren<QCheckBox *>(Qt::FindDirectChildrenOnly))
                     other->setChecked(on && other == box);
             }
-            boardFilter.set(group.category, code, on);
-            group.clearButton->setVisible(boardFilter.has(group.category));
+            boardFilter.setSelected(group.category, code, on);
+            group.clearButton->setVisible(boardFilter.isSelected(group.category));
             Q_EMIT filterChanged();
         });
         widestBoxWidth = std::max(widestBoxWidth, box->sizeHint().width() + Theme::size(Theme::Gap));
@@ -111,7 +111,7 @@ void RoomFilterPanel::rebuildFilterGroup(FilterGroup &group)
     }
     group.expandButton->setVisible(boxLines > group.collapsedLineCount);
     setText(group.expandButton, group.isCollapsed ? "unfold_d" : "fold_u");
-    group.clearButton->setVisible(boardFilter.has(group.category));
+    group.clearButton->setVisible(boardFilter.isSelected(group.category));
 }
 
 void RoomFilterPanel::rebuildFilterGroups()

@@ -22,7 +22,7 @@ SubListRoomHelp::SubListRoomHelp(const RoomStaClass &style)
         ++cell;
     };
     for (int i = RoomBoard::VacantClean; i <= RoomBoard::Inspected; ++i) {
-        const auto state = RoomBoard::State(i);
+        const auto state = RoomBoard::RoomState(i);
         QPixmap tile(QSize(2, 1) * Theme::size(Theme::Icon));
         QPainter painter(&tile);
         ChartContainer::paintOverviewTile(painter, tile.rect(), state, ChartContainer::stateColour(style, state));

@@ -18,14 +18,14 @@ RoomRateEditor::RoomRateEditor()
     hide();
     connect(rateInput, &QLineEdit::textEdited, this,
             [this] { pricing.setUserPrice(rateInput->text().isEmpty() ? Money() : rateInput->value()); });
-    connect(&pricing, &Pricing::changed, this, [this] {
+    connect(&pricing, &Pricing::pricedStayChanged, this, [this] {
         const auto price = stayForRate.masterBase.realRate;
         price.isSet() ? rateInput->setValue(price.toDouble()) : rateInput->clear(); // empty is different from 0
     });
     connect(&pricing, &Pricing::minimumHoursApplied, this, &RoomRateEditor::minimumHoursApplied);
-    connect(&pricing, &Pricing::rejected, this,
+    connect(&pricing, &Pricing::selectionRejected, this,
             [this](const QString &text) { showFieldHint(rateInput, Language::text(text)); });
-    connect(&pricing, &Pricing::failed, this, [this](const Fault &fault) {
+    connect(&pricing, &Pricing::queryFailed, this, [this](const Fault &fault) {
         rateInput->clear();
         MivoUtil::showFaultMessage(fault);
     });
@@ -45,7 +45,7 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
         stayForRate.masterBase.dep = stayForRate.masterBase.arr.addSecs(3600);
     rateInput->clear();
     clearFieldError(rateInput);
-    pricing.load(stayForRate);
+    pricing.loadRecord(stayForRate);
 }
 
 void RoomRateEditor::clearValues()
@@ -66,7 +66,7 @@ QString RoomRateEditor::hoursError(const StayTime &hours) const
 
 void RoomRateEditor::validateRate(const Callback<> &allowed)
 {
-    pricing.retryPrice();
+    pricing.retryPriceQuery();
     pricing.validatePrice({this, [this, allowed] {
                                if (rateInput->text().isEmpty() || !(rateInput->value() >= 0))
                                    rejectField(rateInput, "houseprice_input_illeg");

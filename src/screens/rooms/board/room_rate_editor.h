@@ -22,8 +22,8 @@ public:
 
     QString rmtype() const { return stayForRate.masterBase.rmtype; }
     Money rackRate() const { return stayForRate.masterBase.rackRate; }
-    Money value() const { return stayForRate.masterBase.realRate; }
-    bool isModified() const { return stayForRate.masterBase.realRate != stayForRate.masterBase.negoRate; }
+    Money enteredRate() const { return stayForRate.masterBase.realRate; }
+    bool isRateEdited() const { return stayForRate.masterBase.realRate != stayForRate.masterBase.negoRate; }
     // Returns an error text if rooms of this type can't be booked for these hours.
     QString hoursError(const StayTime &hours) const;
     // Calls `allowed` if the rate is known and the user may offer it.

@@ -21,9 +21,9 @@ public:
         setPlaceholder(roomNumbersInput, "board_press_rooms");
         setDefaultButton(ok);
     }
-    virtual void confirm() = 0;
+    virtual void confirmSelection() = 0;
     // Called when the user presses Enter on the room board.
-    void submit() { ok->click(); }
+    void clickOk() { ok->click(); }
 
 Q_SIGNALS:
     void cancelled();
@@ -38,7 +38,7 @@ protected:
     QLabel *const caption = new QLabel;
     QLineEdit *const roomNumbersInput = new QLineEdit;
     QPushButton *const ok = pushButton("okLabel", this, [this] {
-        FieldTable::submit(this, {this, [this] { confirm(); }});
+        FieldTable::submit(this, {this, [this] { confirmSelection(); }});
     });
     QPushButton *const cancel = pushButton("cancelLabel", this, [this] { Q_EMIT cancelled(); });
 };

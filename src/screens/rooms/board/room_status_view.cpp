@@ -45,11 +45,11 @@ RoomStatusView::RoomStatusView()
     , btnFilter(new QPushButton)
     , actionButtons(new QWidget)
     , roomChangePanel(new RoomChangePanel([this](const QString &number) {
-        const auto *room = roomBoard->room(number);
+        const auto *room = roomBoard->findRoom(number);
         return room ? room->rmno : QString();
     }))
     , quickCheckInContainer(new QuickBookingPanel([this](const QString &rmno) {
-        const auto *room = roomBoard->room(rmno);
+        const auto *room = roomBoard->findRoom(rmno);
         return room && RoomBoard::stateOf(*room) == RoomBoard::VacantDirty;
     }))
     , filterPanel(new RoomFilterPanel(itemFilter))
@@ -61,9 +61,9 @@ RoomStatusView::RoomStatusView()
     bar->setSpacing(Theme::size(3));
     search->setMinimumWidth(Theme::size(80));
     search->setMaximumWidth(Theme::size(150));
-    for (int i = 0; i < RoomBoard::toggles().size(); ++i) {
+    for (int i = 0; i < RoomBoard::stateFilterButtons().size(); ++i) {
         auto *toggle = new QPushButton;
-        toggle->setObjectName(RoomBoard::toggles()[i].text);
+        toggle->setObjectName(RoomBoard::stateFilterButtons()[i].text);
         toggle->setCheckable(true);
         setStyleClass(toggle, "segment");
         connect(toggle, &QPushButton::clicked, this, [this, i] { roomFilter(i); });
@@ -102,7 +102,7 @@ RoomStatusView::RoomStatusView()
     connect(btnFilter, &QPushButton::toggled, this, [this](bool on) {
         filterPanel->setVisible(on);
         if (!on) {
-            itemFilter.clear();
+            itemFilter.clearSelection();
             for (auto *toggle : std::as_const(stateFilterButtons))
                 toggle->setChecked(false);
             roomBoard->setItemFilter(itemFilter);
@@ -124,7 +124,7 @@ RoomStatusView::RoomStatusView()
     connect(roomChangePanel, &RoomChangePanel::confirmed, this, &RoomStatusView::sendRoomChange);
     // The panel begins with the room that was selected last, but the board expects the rooms in the order of selection.
     connect(roomChangePanel, &RoomChangePanel::roomNumbersEdited, roomBoard, [this](const QStringList &numbers) {
-        roomBoard->select({numbers.rbegin(), numbers.rend()});
+        roomBoard->selectRooms({numbers.rbegin(), numbers.rend()});
     });
     for (auto *panel : std::initializer_list<RoomSelectionPanel *>{roomChangePanel, quickCheckInContainer}) {
         connect(panel, &RoomSelectionPanel::cancelled, this, &RoomStatusView::endRoomSelection);
@@ -165,7 +165,7 @@ void RoomStatusView::createActionButtons()
          *quickCheckInByPolice = createActionButton("board_police_check_in", "identity", [this] {
              auto *checkInWindow = new MasterCheckInByPolice("roomSta", {});
              // Shows the rooms of guests who were checked in there.
-             connect(checkInWindow, &QObject::destroyed, openContext(), [this] { loadRooms(true); });
+             connect(checkInWindow, &QObject::destroyed, contextWhileOpen(), [this] { loadRooms(true); });
              checkInWindow->open();
          });
     auto *roomStatesButton = new QPushButton(icon("down"), {});
@@ -177,7 +177,7 @@ void RoomStatusView::createActionButtons()
         for (const auto &change : RoomChanges::table())
             if (change.mode != QByteArrayView("C"))
                 changeButtons->addWidget(
-                    statesMenu->makeActionButton(change.name, [this, &change] { startRoomChange(change); }));
+                    statesMenu->makeActionButton(change.buttonTextKey, [this, &change] { startRoomChange(change); }));
         changeButtons.attachTo(statesMenu->content());
         statesMenu->open(roomStatesButton);
     });
@@ -235,7 +235,7 @@ void RoomStatusView::loadFilterLists()
         if (category == Filter::CardLevel && !isOptionOn("house", "is_card_level"))
             continue;
         FCommonFacadeService::listBySyslistMeta(
-            {}, list, {}, {openContext(), [this, category = QString(category)](const QVariantList &rows) {
+            {}, list, {}, {contextWhileOpen(), [this, category = QString(category)](const QVariantList &rows) {
                                filterPanel->setItems(category, rows);
                                if (category != QLatin1String(Filter::Floor))
                                    return;
@@ -251,7 +251,7 @@ void RoomStatusView::loadFilterLists()
 void RoomStatusView::loadTileStyle()
 {
     FRoomFacadeService::findRoomStaClass(
-        {}, {openContext(), [this](const std::optional<RoomStaClass> &found) {
+        {}, {contextWhileOpen(), [this](const std::optional<RoomStaClass> &found) {
                  boardStyle = found;
                  if (!boardStyle)
                      return void(TheAlert::show(Language::text("no_query_house_sta_style"), {}));
@@ -277,7 +277,7 @@ void RoomStatusView::loadRooms(bool quietly)
         ignoreFailures.emplace();
     FRoomFacadeService::findRealTimeRoomSta(
         "1", lastUpdateTime, activeSearchText, query, boardStyle->isColumn, {},
-        {openContext(), latestRooms([this](const std::optional<RealTimeRoomStaPag> &page) {
+        {contextWhileOpen(), latestRooms([this](const std::optional<RealTimeRoomStaPag> &page) {
              if (!page)
                  return; // no changes since the last update
              lastUpdateTime = page->updateTime;
@@ -296,12 +296,12 @@ void RoomStatusView::roomQuery()
 void RoomStatusView::roomFilter(int pressedToggle)
 {
     hideRoomToolTip();
-    itemFilter.clear(Filter::Status);
+    itemFilter.clearSelection(Filter::Status);
     for (int i = 0; i < stateFilterButtons.size(); ++i)
         if (i != pressedToggle)
             stateFilterButtons[i]->setChecked(false);
     if (stateFilterButtons[pressedToggle]->isChecked())
-        itemFilter.set(Filter::Status, RoomBoard::toggles()[pressedToggle].code, true);
+        itemFilter.setSelected(Filter::Status, RoomBoard::stateFilterButtons()[pressedToggle].code, true);
     roomBoard->setItemFilter(itemFilter);
 }
 
@@ -310,11 +310,11 @@ void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
     roomCountByState = newCounts;
     totalRooms = newTotal;
     for (int i = 0; i < stateFilterButtons.size(); ++i)
-        stateFilterButtons[i]->setText(Language::text(RoomBoard::toggles()[i].text) + u' ' +
+        stateFilterButtons[i]->setText(Language::text(RoomBoard::stateFilterButtons()[i].text) + u' ' +
                                        QString::number(roomCountByState.value(i)));
     for (int i = RoomBoard::VacantClean; i < RoomBoard::Inspected; ++i)
         stateFilterButtons[i]->setIcon(
-            colourSwatch(ChartContainer::stateColour(boardStyle.value_or(RoomStaClass()), RoomBoard::State(i))));
+            colourSwatch(ChartContainer::stateColour(boardStyle.value_or(RoomStaClass()), RoomBoard::RoomState(i))));
     roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), totalRooms));
 }
 
@@ -324,7 +324,7 @@ void RoomStatusView::startRoomChange(const RoomChange &change)
         return;
     startRoomSelection();
     currentRoomChange = &change;
-    roomChangePanel->startChange(change);
+    roomChangePanel->openForChange(change);
     roomBoard->setFocus();
 }
 
@@ -345,7 +345,7 @@ void RoomStatusView::startRoomSelection()
 }
 
 bool RoomStatusView::isSelectingRooms() const { return currentRoomChange || !quickCheckInContainer->isHidden(); }
-bool RoomStatusView::isCheckingIn() const { return quickCheckInContainer->isCheckingIn(); }
+bool RoomStatusView::isQuickCheckInOpen() const { return quickCheckInContainer->isCheckingIn(); }
 
 void RoomStatusView::endRoomSelection()
 {
@@ -363,7 +363,7 @@ void RoomStatusView::sendRoomChange(const QStringList &numbers, const RoomChange
     QStringList applicableRooms = numbers, skippedRooms;
     if (currentRoomChange->isApplicable) {
         applicableRooms.removeIf([this](const QString &rmno) {
-            const auto *room = roomBoard->room(rmno);
+            const auto *room = roomBoard->findRoom(rmno);
             return !room || !currentRoomChange->isApplicable(*room);
         });
         for (const auto &rmno : numbers)
@@ -379,7 +379,7 @@ void RoomStatusView::sendRoomChange(const QStringList &numbers, const RoomChange
     endRoomSelection();
     focusIgnoringEnter(roomBoard); // a second Enter must not open a room
     RoomChanges::send(change, applicableRooms, details,
-                      {openContext(), [this, skippedText](const QString &rejectedText) {
+                      {contextWhileOpen(), [this, skippedText](const QString &rejectedText) {
                            loadRooms(false);
                            const auto message = QStringList{skippedText, rejectedText}.join(u'\n').trimmed();
                            if (!message.isEmpty())
@@ -397,9 +397,9 @@ void RoomStatusView::handleRoomPress(const QString &rmno)
     if (isSelectingRooms()) {
         QList<RealTimeRoomSta> selectedRooms;
         for (const auto &number : roomBoard->selectItems())
-            if (const auto *room = roomBoard->room(number))
+            if (const auto *room = roomBoard->findRoom(number))
                 selectedRooms << *room;
-        return roomBoard->select(quickCheckInContainer->setRooms(selectedRooms));
+        return roomBoard->selectRooms(quickCheckInContainer->selectBookableRooms(selectedRooms));
     }
     if (!isOptionOn("house", "mouse_over_is_show_tips"))
         showRoomToolTip(rmno);
@@ -412,8 +412,8 @@ void RoomStatusView::showRoomToolTip(const QString &rmno)
     toolTipRoomNumber = rmno;
     const IgnoreFailures ignoreFailures;
     FRoomFacadeService::findRoomToopTipByRoomNo(
-        rmno, {}, {openContext(), latestTip([this, rmno](const RoomToopTip &answer) {
-                       const auto *room = roomBoard->room(rmno);
+        rmno, {}, {contextWhileOpen(), latestTip([this, rmno](const RoomToopTip &answer) {
+                       const auto *room = roomBoard->findRoom(rmno);
                        const auto tileArea = roomBoard->tileRect(rmno);
                        if (!room || tileArea.isEmpty() || toolTipRoomNumber != rmno)
                            return;
@@ -435,16 +435,16 @@ void RoomStatusView::hideRoomToolTip()
 void RoomStatusView::openStayOrCheckIn(const QString &rmno)
 {
     if (currentRoomChange)
-        return roomChangePanel->submit();
+        return roomChangePanel->clickOk();
     if (isSelectingRooms())
-        return quickCheckInContainer->submit();
-    const auto *room = roomBoard->room(rmno);
+        return quickCheckInContainer->clickOk();
+    const auto *room = roomBoard->findRoom(rmno);
     if (!room)
         return;
     if (room->occSta != u"O")
         return room->roomSta == u"O" || room->roomSta == u"S" ? showRoomToolTip(rmno) : openCheckIn(rmno);
     hideRoomToolTip();
-    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {openContext(), [](const RoomToopTip &answer) {
+    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {contextWhileOpen(), [](const RoomToopTip &answer) {
                                                         for (const auto &stay : answer.lrif)
                                                             if (stay.sta == StaySta::IN_HOUSE)
                                                                 return openStay(stay.accntId.toDouble());
@@ -454,13 +454,13 @@ void RoomStatusView::openStayOrCheckIn(const QString &rmno)
 // Checks in the expected guest or a walk-in.
 void RoomStatusView::openCheckIn(const QString &rmno)
 {
-    const auto *room = roomBoard->room(rmno);
+    const auto *room = roomBoard->findRoom(rmno);
     if (!room || !UserManager::checkAuthAndAlert("recept!fit!ci"))
         return;
     const auto openStayOrWalkIn = [rmno, rmtype = room->rmtype](const RoomToopTip &answer) {
         for (const auto &stay : answer.lrif)
             if (stay.sta == StaySta::RESERVED && stay.arr.date() <= DateUtils::serverTime().date())
-                return openStay(stay.accntId.toDouble(), OpenStay::Any,
+                return openStay(stay.accntId.toDouble(), StayScreenChoice::Any,
                                 StaticConst::MASTER_STEP5); // the step with the "Check in" button
         auto stay = DataUtil::generateInitFMasterDto();
         stay.masterBase.rmno = rmno;
@@ -468,7 +468,7 @@ void RoomStatusView::openCheckIn(const QString &rmno)
         Views::openClient(Views::preferredScreen(StaticConst::CLIENT_MASTER), QVariant::fromValue(stay));
     };
     hideRoomToolTip();
-    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {openContext(), openStayOrWalkIn});
+    FRoomFacadeService::openRoomByRoomNo(rmno, {}, {contextWhileOpen(), openStayOrWalkIn});
 }
 
 void RoomStatusView::openCheckedInStays(const QList<ResrvListDto> &stays)
@@ -482,7 +482,7 @@ void RoomStatusView::openCheckedInStays(const QList<ResrvListDto> &stays)
 
 void RoomStatusView::openNewReservation(const QString &rmno)
 {
-    const auto *room = roomBoard->room(rmno);
+    const auto *room = roomBoard->findRoom(rmno);
     if (!room || !UserManager::checkAuthAndAlert("resrv!fit!add"))
         return;
     FMasterDto reservation;

@@ -30,7 +30,7 @@ public:
     void opened() override;
     void closed() override;
     void refresh();
-    bool isCheckingIn() const;
+    bool isQuickCheckInOpen() const;
 
 private:
     void createActionButtons();

@@ -61,7 +61,7 @@ void CardGuestPicker::runGuestAction(const GuestAction &action)
     const auto guest = guestGrid->selectedItem();
     if (!guest.isValid())
         return;
-    const auto runAction = action.run;
+    const auto runAction = action.handleGuest;
     action.keepsOpen ? setInitialFocus() : close(false);
     runAction(toRecord<DoorcardReadMasterDto>(guest));
 }
@@ -74,7 +74,7 @@ void showCardOwner(const DoorCardHolder &owner, AbstractWnd *reader)
         return [=](const DoorcardReadMasterDto &guest) {
             if (reader)
                 reader->close(false);
-            openStay(guest.id.toDouble(), OpenStay::Any, step);
+            openStay(guest.id.toDouble(), StayScreenChoice::Any, step);
         };
     };
     auto *ownerWindow = new CardGuestPicker(
@@ -89,11 +89,12 @@ void showCardOwner(const DoorCardHolder &owner, AbstractWnd *reader)
           },
           true}});
     ownerWindow->open();
-    if (owner.stay.toLongLong() > 0)
-        getCardReadMasterByAccnt(
-            {}, owner.stay, {ownerWindow, [ownerWindow](const std::optional<DoorcardReadMasterDto> &guest) {
-                                 ownerWindow->show(guest ? QVariantList{QVariant::fromValue(*guest)} : QVariantList());
-                             }});
+    if (owner.stayId.toLongLong() > 0)
+        getCardReadMasterByAccnt({}, owner.stayId,
+                                 {ownerWindow, [ownerWindow](const std::optional<DoorcardReadMasterDto> &guest) {
+                                      ownerWindow->show(guest ? QVariantList{QVariant::fromValue(*guest)}
+                                                              : QVariantList());
+                                  }});
     else if (DoorCardManager::instance()->encoder.link() == EncoderLink::Direct)
         getCardReadMasterByRmno({}, owner.rmno,
                                 {ownerWindow, [ownerWindow](const QList<DoorcardReadMasterDto> &guests) {

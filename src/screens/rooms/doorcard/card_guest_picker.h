@@ -15,7 +15,7 @@ public:
     struct GuestAction
     {
         const char *caption;
-        std::function<void(const DoorcardReadMasterDto &guest)> run;
+        std::function<void(const DoorcardReadMasterDto &guest)> handleGuest;
         bool keepsOpen = false; // keeps the window open, for several actions with the same guest
     };
     CardGuestPicker(const QString &title, const QString &text, const QList<GuestAction> &guestActions);

@@ -123,7 +123,7 @@ QList<CardSource> cardSources(bool usesDirectEncoder)
            QList<CardSource>{
                {.caption = "door_card_reserved",
                 .isAvailable = isForReservation,
-                .load =
+                .fetchCards =
                     [=](const DoorCardScope &stay, const CardsCallback &loaded) {
                         usesDirectEncoder ? getResrvMakeCardDto({}, stay.id.toString(), "R", loaded)
                                           : rsvDoorcardRead(stay.id.toString(), loaded);
@@ -132,13 +132,15 @@ QList<CardSource> cardSources(bool usesDirectEncoder)
                 .isForStay = false},
                {.caption = "door_card_arrived",
                 .isAvailable = isForReservation,
-                .load = [](const DoorCardScope &stay,
-                           const CardsCallback &loaded) { getResrvMakeCardDto({}, stay.id.toString(), "I", loaded); },
+                .fetchCards =
+                    [](const DoorCardScope &stay, const CardsCallback &loaded) {
+                        getResrvMakeCardDto({}, stay.id.toString(), "I", loaded);
+                    },
                 .confirmsEachCard = true},
                {.caption = "door_card_chosen",
                 .isAvailable = isForMultipleStays,
-                .load = [](const DoorCardScope &stay,
-                           const CardsCallback &loaded) { getBatchMakeCardDto({}, stay.stayIds, loaded); },
+                .fetchCards = [](const DoorCardScope &stay,
+                                 const CardsCallback &loaded) { getBatchMakeCardDto({}, stay.stayIds, loaded); },
                 .confirmsEachCard = true},
            };
 }

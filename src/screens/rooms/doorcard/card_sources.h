@@ -26,9 +26,9 @@ struct CardSource
 {
     const char *caption;
     std::function<bool(const DoorCardScope &stay)> isAvailable;
-    std::function<void(const DoorCardScope &stay, const Callback<QList<DoorcardMakeDto>> &loaded)> load;
+    std::function<void(const DoorCardScope &stay, const Callback<QList<DoorcardMakeDto>> &loaded)> fetchCards;
     bool confirmsEachCard = false;
-    bool onePerPerson = false;
+    bool makesOneCardPerPerson = false;
     bool isForStay = true;
 };
 QList<CardSource> cardSources(bool usesDirectEncoder);

@@ -192,7 +192,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool atOnce)
              [this](const CardActionContext &, const CompletionHandler &) {
                  if (!manager->isBusy())
                      manager->readCard(
-                         {openContext(), [this](const DoorCardHolder &owner) { showCardOwner(owner, this); }});
+                         {contextWhileOpen(), [this](const DoorCardHolder &owner) { showCardOwner(owner, this); }});
              }},
         {.caption = "door_card_cancel",
          .keys = 'X',
@@ -247,7 +247,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool atOnce)
 
 void DoorCardMake::opened()
 {
-    manager->prepare({this, [this] { showCardSourceTabs(); }}, {this, [this] { close(false); }});
+    manager->loadSettingsAndFindEncoder({this, [this] { showCardSourceTabs(); }}, {this, [this] { close(false); }});
 }
 
 void DoorCardMake::showCardSourceTabs()
@@ -323,19 +323,19 @@ void DoorCardMake::showCardsOfSource(int index)
                               createDateTimeColumn("dep", "door_card_end_date", true),
                               {"cardType", "door_card_locks_out", 115, GridColumn::CheckBox},
                               {"num", "door_card_made", 60}};
-    if (source.onePerPerson)
-        columns.append(createGuestCountColumn(manager->rules.stayLimit));
+    if (source.makesOneCardPerPerson)
+        columns.append(createGuestCountColumn(manager->rules.maxCardsAfterCheckIn));
     cardGrid->setColumns(columns);
     showCardsOfCurrentPage();
     if (!source.cards)
-        source.load(cardScope,
-                    {this, [=, this](const QList<DoorcardMakeDto> &loaded) { showFetchedCards(index, loaded); }});
+        source.fetchCards(cardScope,
+                          {this, [=, this](const QList<DoorcardMakeDto> &loaded) { showFetchedCards(index, loaded); }});
 }
 
 void DoorCardMake::showFetchedCards(int index, const QList<DoorcardMakeDto> &loaded)
 {
     auto preparedCards = loaded;
-    prepareCards(preparedCards, manager->rules, DateUtils::serverTime(), manager->roomsWithLostCard());
+    setValidityAndCardType(preparedCards, manager->rules, DateUtils::serverTime(), manager->roomsWithLostCard());
     alignCopiesWithOriginals(preparedCards, manager->rules,
                              {this, [=, this](const QList<DoorcardMakeDto> &preparedCards) {
                                   pages[index].cards = preparedCards;
@@ -467,10 +467,10 @@ void DoorCardMake::makeSelectedCards(bool isCounted)
     const auto rows = cardsInGrid();
     const auto selectedCount = std::count_if(rows.begin(), rows.end(), [](const auto &row) { return row.selected; });
     const DoorCardManager::MakeOptions options{
-        .isForStay = page.isForStay,
+        .isGuestCheckedIn = page.isForStay,
         .confirmsEachCard = page.confirmsEachCard && (!manager->rules.usesDirectEncoder || selectedCount > 1),
-        .onePerPerson = page.onePerPerson,
-        .isCounted = isCounted,
+        .makesCardForEachGuest = page.makesOneCardPerPerson,
+        .increasesCardCount = isCounted,
         .source = page.isForStay ? "1" : "4"};
     const auto serverNow = DateUtils::serverTime();
     QStringList expiredCards;
@@ -510,7 +510,7 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
     end->ddf->selectableRange.rangeStart = today;
     const auto makeTemporaryCard = [](const DoorcardMakeDto &card) {
         auto *desk = DoorCardManager::instance();
-        desk->prepare({desk, [=] { desk->makeCards({card}, {.source = "3"}); }});
+        desk->loadSettingsAndFindEncoder({desk, [=] { desk->makeCards({card}, {.source = "3"}); }});
     };
     (new FormDialog("temporary_write_card", card,
                     {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
@@ -556,7 +556,8 @@ Popup *DoorCardReader::readCard()
     }
     auto *desk = DoorCardManager::instance();
     if (!desk->isBusy())
-        desk->prepare({window, [] { window->readCardOnEncoder(); }}, {window, [] { window->close(false); }});
+        desk->loadSettingsAndFindEncoder({window, [] { window->readCardOnEncoder(); }},
+                                         {window, [] { window->close(false); }});
     return window;
 }
 

@@ -71,7 +71,7 @@ DoorcardMakeClient::DoorcardMakeClient()
     for (const auto &[caption, operation] : operations) {
         auto *button = pushButton(caption, this, [this, operation = QString::fromLatin1(operation)] {
             FieldTable::submit({fieldsByCardType[selectedCardType]},
-                               {openContext(), [=, this] { startCardOperation(operation); }});
+                               {contextWhileOpen(), [=, this] { startCardOperation(operation); }});
         });
         actions->addWidget(button);
         if (!defaultButton()) {
@@ -118,7 +118,7 @@ void DoorcardMakeClient::selectCardType(int index)
         showCardPeriod({now, now.addSecs(5 * 60)});
     if (selectedCardType == Manager)
         findDoorcardConfigByType({}, staffCards[selectedCardType].ruleCode, "F",
-                                 {openContext(), latestRules([this](const std::optional<DoorcardConfig> &rules) {
+                                 {contextWhileOpen(), latestRules([this](const std::optional<DoorcardConfig> &rules) {
                                       if (selectedCardType == Manager)
                                           showCardRules(rules);
                                   })});
@@ -147,14 +147,15 @@ void DoorcardMakeClient::findLockOfRoom()
     const auto rmno = lockFields->text("rmno");
     if (rmno.isEmpty())
         return latestLock.discardPending();
-    getDoorcardMapDtoByRmno({}, rmno, {openContext(), latestLock([=, this](const std::optional<DoorcardMapDto> &found) {
-                                           if (!found)
-                                               return showNoLockError();
-                                           foundLock = found;
-                                           lockFields->set("buildingName", found->buildingName);
-                                           lockFields->set("floorName", found->floorName);
-                                           lockFields->set("lockNo", found->lockNo);
-                                       })});
+    getDoorcardMapDtoByRmno({}, rmno,
+                            {contextWhileOpen(), latestLock([=, this](const std::optional<DoorcardMapDto> &found) {
+                                 if (!found)
+                                     return showNoLockError();
+                                 foundLock = found;
+                                 lockFields->set("buildingName", found->buildingName);
+                                 lockFields->set("floorName", found->floorName);
+                                 lockFields->set("lockNo", found->lockNo);
+                             })});
 }
 
 void DoorcardMakeClient::showNoLockError()
@@ -171,7 +172,7 @@ void DoorcardMakeClient::startCardOperation(const QString &operation)
         return void(rejectField(cardFields->control("end"), "staff_card_times_error"));
     findDoorcardConfigByType(
         {}, staffCards[selectedCardType].ruleCode, "F",
-        {openContext(), [=, this, requestedType = selectedCardType](const std::optional<DoorcardConfig> &rules) {
+        {contextWhileOpen(), [=, this, requestedType = selectedCardType](const std::optional<DoorcardConfig> &rules) {
              if (requestedType != selectedCardType)
                  return;
              if (!rules)
@@ -188,7 +189,7 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
 {
     const auto *cardFields = fieldsByCardType[selectedCardType];
     const auto card = staffCards[selectedCardType];
-    DoorCardJob job{.cardType = "1"};
+    DoorCardData job{.cardType = "1"};
     if (selectedCardType == Setting) {
         job.rmno = cardFields->text("rmno");
         job.lockNo = cardFields->text("lockNo");
@@ -199,12 +200,12 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
         job.arr = cardFields->value("begin").toDateTime();
         job.dep = cardFields->value("end").toDateTime();
     }
-    const SpecialCard specialCard{card.encoderCode, cardFields->text("port"), cardFields->text("no"),
-                                  rules.doorcardType};
+    const SystemDoorCard specialCard{card.encoderCode, cardFields->text("port"), cardFields->text("no"),
+                                     rules.doorcardType};
     const auto handleReply = [card, rules, self = QPointer(this)](const EncoderReply &reply) {
         if (!reply.isDone) {
-            if (!reply.reason.isEmpty())
-                TheAlert::show(reply.reason);
+            if (!reply.errorText.isEmpty())
+                TheAlert::show(reply.errorText);
             return;
         }
         const auto title = Language::text(reply.operation == EncoderReply::Write  ? "write_card_success"
@@ -218,6 +219,6 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
                                           }});
     };
     // The card is counted and logged even if the encoder replies after the screen was closed.
-    DoorCardManager::instance()->encoder.send(IntSocketUtil::doorCard(operation, job, specialCard),
-                                              EncoderLink::StaffGateway, handleReply, handleReply);
+    DoorCardManager::instance()->encoder.sendCommand(IntSocketUtil::doorCard(operation, job, specialCard),
+                                                     EncoderLink::StaffGateway, handleReply, handleReply);
 }

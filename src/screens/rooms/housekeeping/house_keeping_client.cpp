@@ -123,7 +123,7 @@ struct CleaningLogList : ListScreen<>
               "modify_label")
     {
         list->setFocusProxy(list->grid); // a focused search field would open its list above the rows
-        connect(list, &ListView::filled, this, [this] {
+        connect(list, &ListView::rowsChanged, this, [this] {
             Money totalScore = 0;
             const auto rows = list->grid->rows();
             for (const auto &row : rows)
@@ -184,7 +184,7 @@ private:
     static void openHousekeepingRoleForm(const CompletionHandler &done)
     {
         auto *login = UserManager::sessionContext();
-        HousekeepingDepartment::load(
+        HousekeepingDepartment::loadSetting(
             {login, [done](const HousekeepingDepartment &current) {
                  const auto fetchDepartments = [](const SuggestCallback &answer) {
                      FUserAuthFacadeService::listUserDept({}, answer);
@@ -198,7 +198,7 @@ private:
                         FieldRules{.check = required("house_chose_job"), .unknownCodeError = "house_chose_job"}}},
                       [](const QVariantMap &input, const CompletionHandler &saved) {
                           const HousekeepingDepartment department{input["dept"].toString(), input["job"].toString()};
-                          department.save(saved);
+                          department.saveSetting(saved);
                       }))
                      ->open(done);
              }});

@@ -69,7 +69,7 @@ ListView::Table createItemTable(const char *list, const QList<GridColumn> &colum
 {
     return {.source =
                 [list](const ListQuery &query, const ListCallback &answer) {
-                    LostAndFoundFacadeService::listBySyslistMeta({}, list, query.page, query.size, query.condition,
+                    LostAndFoundFacadeService::listBySyslistMeta({}, list, query.page, query.pageSize, query.condition,
                                                                  mapToFieldNames(answer));
                 },
             .columns = columns,
@@ -95,8 +95,9 @@ RecordStore<T> createItemStore(const char *list, const std::function<void(Num id
         LostAndFoundFacadeService::listBySyslistMeta(
             {}, list, 1, 1, bindSqlValues(u"id = ?", {record.id.toDouble()}),
             {UserManager::sessionContext(), [current](const Container &page) {
-                 current(page.results.isEmpty() ? std::nullopt
-                                                : std::optional(T::ofRow(convertColumnNames(page.results.first()))));
+                 current(page.results.isEmpty()
+                             ? std::nullopt
+                             : std::optional(T::fromListRow(convertColumnNames(page.results.first()))));
              }});
     };
     const auto saveItem = [list, onSaved](const T &item, const typename RecordStore<T>::SaveCallback &saved) {
@@ -107,16 +108,18 @@ RecordStore<T> createItemStore(const char *list, const std::function<void(Num id
         };
         auto *login = UserManager::sessionContext();
         if (QByteArrayView(list).startsWith("history"))
-            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::of(item), {login, [=] { showSavedItem(item.id); }});
+            saveOrUpdateLostAndFoundDtoHistory(LostAndFoundDto::fromRecord(item),
+                                               {login, [=] { showSavedItem(item.id); }});
         else
-            updateLostAndFoundDto(LostAndFoundDto::of(item),
+            updateLostAndFoundDto(LostAndFoundDto::fromRecord(item),
                                   {login, [=](const std::optional<LostAndFoundDto> &savedItem) {
                                        showSavedItem(savedItem && savedItem->swreg ? savedItem->swreg->id : item.id);
                                    }});
     };
-    return {.find = findCurrentItem,
-            .add = [](const T &item, const auto &saved) { saveLostAndFoundDto(LostAndFoundDto::of(item), saved); },
-            .change = saveItem};
+    return {
+        .find = findCurrentItem,
+        .add = [](const T &item, const auto &saved) { saveLostAndFoundDto(LostAndFoundDto::fromRecord(item), saved); },
+        .change = saveItem};
 }
 
 class FoundItemList : public RecordScreen<LostFoundReg>
@@ -146,7 +149,7 @@ public:
                .editPermission = "lf!m",
                .actions = {quitAction<LostFoundReg>()},
                .stored = createItemStore<LostFoundReg>(list, offerToPrintReceipt),
-               .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::ofRow(row)); }})
+               .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::fromListRow(row)); }})
     {
         itemFields = form->fields;
         moveSearchToTop();
@@ -189,7 +192,7 @@ public:
                .editPermission = "lf!m",
                .actions = {quitAction<LostFoundRep>()},
                .stored = createItemStore<LostFoundRep>(list),
-               .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::ofRow(row)); }})
+               .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::fromListRow(row)); }})
     {
         itemFields = form->fields;
         moveSearchToTop();

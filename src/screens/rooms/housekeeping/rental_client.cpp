@@ -27,7 +27,7 @@ ListSource createRentalSource(const char *list, const QString &fixedCondition = 
         auto condition = query.condition.isEmpty() ? QStringLiteral("1=1") : query.condition;
         if (!fixedCondition.isEmpty())
             condition += " AND " + fixedCondition;
-        RentalFacadeService::listBySyslistMeta({}, list, query.page, query.size, condition, answer);
+        RentalFacadeService::listBySyslistMeta({}, list, query.page, query.pageSize, condition, answer);
     };
 }
 
@@ -39,7 +39,7 @@ bool isRentedOut(const QVariant &row) { return row.isValid() && value(row, "sta"
 void openStayOfBorrower(Num stay)
 {
     auto *login = UserManager::sessionContext();
-    const auto openPastStay = [stay] { openStay(stay, OpenStay::History); };
+    const auto openPastStay = [stay] { openStay(stay, StayScreenChoice::History); };
     StayDesk::load(stay, false,
                    {login, [=](const std::optional<FMasterDto> &found) { found ? openStay(stay) : openPastStay(); }},
                    {login, [=](const Fault &) { openPastStay(); }});
@@ -195,9 +195,10 @@ private:
             const auto returnCurrent = [=](const Container &rows) {
                 current(rows.results.isEmpty() ? std::nullopt : std::optional(rowToFormValues(rows.results.first())));
             };
-            table.source(
-                {.condition = bindSqlValues(QString(table.singleItemCondition), {record["id"]}), .page = 1, .size = 1},
-                Callback<Container>{UserManager::sessionContext(), returnCurrent});
+            table.source({.condition = bindSqlValues(QString(table.singleItemCondition), {record["id"]}),
+                          .page = 1,
+                          .pageSize = 1},
+                         Callback<Container>{UserManager::sessionContext(), returnCurrent});
         };
         auto *dialog =
             new FormDialog(row.isValid() ? table.editTitle : table.addTitle, rowToFormValues(row), fields,

@@ -42,7 +42,7 @@ void fetchGuestRequests(const ListQuery &query, const ListCallback &answer)
                                                 show(page);
                                             }};
     findSelfService(emptyFilter, emptyFilter, showsOnlyPending ? QStringLiteral("I") : emptyFilter,
-                    DateUtils::shortDate(day), {}, query.size * (query.page - 1), query.size, addRowNumbers);
+                    DateUtils::shortDate(day), {}, query.pageSize * (query.page - 1), query.pageSize, addRowNumbers);
 }
 
 // Returns an icon that blinks while the request is pending.
@@ -105,7 +105,7 @@ QList<Action<QVariant>> createSelfServiceActions()
          .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_acc_deal"; },
          .call =
              [](const QVariant &row, const CompletionHandler &) {
-                 openStay(value(row, "masterId").toDouble(), OpenStay::Any, "masterStep6");
+                 openStay(value(row, "masterId").toDouble(), StayScreenChoice::Any, "masterStep6");
              }},
         {.caption = "self_reservation",
          .icon = "reservation",

@@ -34,7 +34,7 @@ public:
                          {.field = "num", .title = "article_num", .width = 70, .editor = NumericTextinputEditor},
                          {.field = "price", .title = "price", .width = 70, .editor = NumericTextinputEditor},
                          {.title = "amount", .width = 80, .text = [](const QVariant &row) {
-                              return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).worth());
+                              return QVariant::fromValue(toRecord<ArticleReceiptDetail>(row).priceForQuantity());
                           }}}))
     {
         auto *addLineButton = new QPushButton(icon("add"), {});
@@ -109,7 +109,7 @@ private:
         line.taCode = selectedArticle.taCode;
         line.num = num->value();
         line.price = price->value();
-        if (const int existingRow = grid->model()->find(QVariant::fromValue(line)); existingRow >= 0) {
+        if (const int existingRow = grid->model()->findRow(QVariant::fromValue(line)); existingRow >= 0) {
             const auto existingLine = toRecord<ArticleReceiptDetail>(grid->model()->row(existingRow));
             if (Money(existingLine.price.orZero()) != Money(line.price.orZero()))
                 return showFieldError(price, LanguageUtil::getMessage(Language::text("article_receipt_price"),
@@ -152,7 +152,7 @@ void editStockReceipt(const ArticleReceiptDto &receipt, const CompletionHandler 
     const auto saveReceipt = [=, before = receipt.articleReceiptDetails,
                               startedAt = newTimestamp()](ArticleReceiptDto receiptToSave,
                                                           const RecordStore<ArticleReceiptDto>::SaveCallback &saved) {
-        receiptToSave.mergeLines(before, *validatedLines);
+        receiptToSave.applyLineEdits(before, *validatedLines);
         ArticleReceiptDto::save(receiptToSave, startedAt, saved, saved);
     };
     const auto findCurrentReceipt = [](const ArticleReceiptDto &record,

@@ -31,21 +31,21 @@ void upload(const QVariantMap &newFile, const Callback<> &saved)
 
 } // namespace
 
-StayRecords attachments()
+StayRecordList attachmentList()
 {
     return {.columns = {{"realName", "file_name", 190},
                         {"createUser", "user", 60},
                         {"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, "MM-DD JJ:NN"}},
-            .nameFields = "realName",
-            .load = [](const FMasterDto &stay,
-                       const ListCallback &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
+            .identifyingFields = "realName",
+            .fetchRows = [](const FMasterDto &stay,
+                            const ListCallback &rows) { AttachedFiles::list("MASTER", stay.masterBase.id, rows); },
             .fields = {AttachedFiles::filePathField()},
-            .newRow =
+            .createPrefilledRow =
                 [](const FMasterDto &stay) {
                     return QVariantMap{{"path", ""}, {"stay", stay.masterBase.id.toDouble()}};
                 },
-            .stored = RecordStore<QVariantMap>{.add = upload},
-            .remove =
+            .recordStore = RecordStore<QVariantMap>{.add = upload},
+            .removeRow =
                 [](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
                     AttachedFiles::remove(
                         row, CompletionHandler(UserManager::sessionContext(),
@@ -56,7 +56,7 @@ StayRecords attachments()
             .extraAction = [](const FMasterDto &, const QVariant &file,
                               const CompletionHandler &) { AttachedFiles::download(file); },
             .isExtraActionReadOnly = true,
-            .updateCount =
+            .storeRowCount =
                 [](FMasterDto &stay, int files) {
                     auto &flags = stay.masterBase.extraFlag;
                     flags = MivoUtil::withAttachmentCount(flags, files);

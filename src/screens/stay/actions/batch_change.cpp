@@ -28,7 +28,7 @@ void changeStay(const FMasterDto &stay, const BatchStayChange &change, const Com
     const auto reportError = [=](const QString &error) {
         failed(Fault::businessFault(stay.displayName() + ": " + Language::text(error)));
     };
-    if (const auto error = change.validate(stay); !error.isEmpty())
+    if (const auto error = change.changeError(stay); !error.isEmpty())
         return reportError(error);
     const auto changeAndSave = [=] {
         auto changedStay = stay;
@@ -40,10 +40,10 @@ void changeStay(const FMasterDto &stay, const BatchStayChange &change, const Com
             done();
         };
         const auto saveUnlessSoldOut = [=](const QString &soldOutError, bool) {
-            soldOutError.isEmpty() ? StayDesk::save(changedStay, stay, {login, handleSaved}, saveFailed)
+            soldOutError.isEmpty() ? StayDesk::saveStay(changedStay, stay, {login, handleSaved}, saveFailed)
                                    : reportError(soldOutError);
         };
-        checkAvailability(changedStay, stay, {login, saveUnlessSoldOut});
+        checkRoomAvailability(changedStay, stay, {login, saveUnlessSoldOut});
     };
     if (!change.realRate.isSet() || change.realRate == stay.masterBase.realRate)
         return changeAndSave();
@@ -87,7 +87,7 @@ void chooseCallOrder(const QStringList &ids, const BatchStayChange &change, cons
     const auto chooseOrder = [proceed](const QString &soldOut, bool) {
         proceed(soldOut.isEmpty() ? CallOrder::Parallel : CallOrder::Sequential);
     };
-    forEachStay(ids, collectDemand, {login, [=] { checkAvailability(*roomDemand, {}, {login, chooseOrder}); }});
+    forEachStay(ids, collectDemand, {login, [=] { checkRoomAvailability(*roomDemand, {}, {login, chooseOrder}); }});
 }
 
 // Changes the main guests first. Then changes only the departure of their co-guests, because co-guests have the main
@@ -171,6 +171,6 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
             applyBatchInput(list->selectedItems<BatchModifyDto>(), input, done);
         },
         2);
-    dialog->insertAbove(list);
+    dialog->insertAboveFields(list);
     dialog->open(closed);
 }

@@ -15,45 +15,45 @@
 DayUseToNormalTile::DayUseToNormalTile(ShownStay &stay)
     : stay(stay)
     , pricing([this]() -> FMasterDto & { return *changedStay; }, Pricing::ByGuestType)
-    , prices(changedStay, pricing, "recept!chgrate")
+    , priceFields(changedStay, pricing, "recept!chgrate")
     , heading(new QLabel)
 {
     const auto isAfterArrival = [this] { return changedStay->masterBase.dep > changedStay->masterBase.arr; };
     const FormField departure{
         "dep", "leaving_colon", new DateTimeField, {.check = required("outhotel_no_lg_inlivetime", isAfterArrival)}};
-    fields = new FieldTable(this, QList<FormField>{departure} + prices.fields());
+    fields = new FieldTable(this, QList<FormField>{departure} + priceFields.fields());
     setStyleClass(heading, "title");
     Column{heading, fields->form(), stretch}.attachTo(content());
     // The proposed departure can be saved without edits.
     trackUnsavedChanges([this] { return isEdited; }, [] { return true; });
 
-    const auto updatePrices = [this] { prices.updateFields(fields); };
+    const auto updatePrices = [this] { priceFields.updateFields(fields); };
     connect(fields, &FieldTable::edited, this, [=, this](const QByteArray &name) {
         isEdited = true; // FieldTable::isModified() stays false, because the record is updated at once
         fields->writeTo(changedStay->masterBase, name);
-        pricing.applySelection();
+        pricing.applyEditedSelection();
         updatePrices();
     });
-    connect(&prices, &PriceFields::priceEdited, this, updatePrices);
-    connect(&pricing, &Pricing::changed, this, updatePrices);
-    connect(&pricing, &Pricing::daysChanged, this, updatePrices);
+    connect(&priceFields, &PriceFields::priceEdited, this, updatePrices);
+    connect(&pricing, &Pricing::pricedStayChanged, this, updatePrices);
+    connect(&pricing, &Pricing::stayDatesChanged, this, updatePrices);
 }
 
 void DayUseToNormalTile::opened()
 {
     isEdited = false;
-    changedStay.replace(stay.loaded());
-    pricing.load(changedStay.loaded());
+    changedStay.replaceRecord(stay.loadedRecord());
+    pricing.loadRecord(changedStay.loadedRecord());
     const bool becomesDayUse = !changedStay->isDayuse();
     setText(heading, becomesDayUse ? "stay_to_hours" : "stay_to_nights");
     pricing.chooseClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
     fields->show(changedStay->masterBase);
-    prices.updateFields(fields);
+    priceFields.updateFields(fields);
 }
 
 void DayUseToNormalTile::doOk()
 {
-    pricing.retryPrice();
+    pricing.retryPriceQuery();
     const auto validateAgain = [this] {
         // Validates again, because the server's price may have arrived only after the first validation.
         FieldTable::submit({fields}, {this, [this] { confirmLostNights(); }});
@@ -63,27 +63,28 @@ void DayUseToNormalTile::doOk()
 
 void DayUseToNormalTile::confirmLostNights()
 {
-    const auto &base = changedStay->masterBase, &loadedBase = changedStay.loaded().masterBase;
+    const auto &base = changedStay->masterBase, &loadedBase = changedStay.loadedRecord().masterBase;
     const bool losesNights = changedStay->isDayuse() && StayTime{base.arr, loadedBase.dep}.nights() > 0;
     const bool leavesWithinHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
     auto stayWithSharers = *changedStay;
-    StayDesk::applyChangesToSharers(stayWithSharers, changedStay.loaded());
+    StayDesk::applyChangesToSharers(stayWithSharers, changedStay.loadedRecord());
     QStringList earlyLeavers; // names of co-guests who would leave earlier than planned
-    for (const auto &sharer : changedStay.loaded().masterLiveList) {
+    for (const auto &sharer : changedStay.loadedRecord().masterLiveList) {
         const auto *changedSharer = StayDesk::findGuest(stayWithSharers, sharer.masterBase.id);
         if (changedSharer &&
             sharer.masterBase.dep.date() > std::max(loadedBase.dep, changedSharer->masterBase.dep).date())
             earlyLeavers << sharer.masterGuest.name;
     }
     if (earlyLeavers.isEmpty() && (!losesNights || (isEdited && leavesWithinHours)))
-        return send();
+        return sendConversion();
     const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
     const auto question =
         LanguageUtil::getMessage(Language::text("stay_to_hours_ask"), DateUtils::format(base.dep, dateFormat));
-    TheAlert::confirmDefaultNo(TheAlert::questionWithNames(question, earlyLeavers), {this, [this] { send(); }});
+    TheAlert::confirmDefaultNo(TheAlert::questionWithNames(question, earlyLeavers),
+                               {this, [this] { sendConversion(); }});
 }
 
-void DayUseToNormalTile::send()
+void DayUseToNormalTile::sendConversion()
 {
     const auto &convertStay = changedStay->isDayuse() ? FMasterFacadeService::updateNormalToDayUse
                                                       : FMasterFacadeService::updateDayUseToNormal;
@@ -99,7 +100,7 @@ void DayUseToNormalTile::send()
             closeApp();
         });
     };
-    mergeWithServer(*changedStay, changedStay.loaded(),
+    mergeWithServer(*changedStay, changedStay.loadedRecord(),
                     {this,
                      [=, this](const FMasterDto &merged, const FMasterDto &serverStay) {
                          const auto handleReply = [=](const QVariant &) {

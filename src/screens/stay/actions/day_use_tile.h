@@ -23,12 +23,12 @@ private:
     // co-guest is affected and the user has entered a departure within the next twelve hours, doesn't ask, because
     // the user clearly wants to give up the nights.
     void confirmLostNights();
-    void send();
+    void sendConversion();
 
     ShownStay &stay;
     ShownStay changedStay;
     Pricing pricing;
-    PriceFields prices;
+    PriceFields priceFields;
     QLabel *heading;
     FieldTable *fields;
     bool isEdited = false;

@@ -21,16 +21,16 @@
 ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     : stay(stay)
     , pricing([this]() -> FMasterDto & { return movedStay; })
-    , room(new SuggestDataInput(SuggestRmno,
-                                [this](const SuggestCallback &rooms) {
-                                    RoomQueryDto query;
-                                    query.staOcc = "V";
-                                    query.arr = DateUtils::serverTime();
-                                    query.dep = this->stay->masterBase.dep;
-                                    FRoomFacadeService::listByRoomQuery({}, {}, query, rooms);
-                                }))
+    , newRoomInput(new SuggestDataInput(SuggestRmno,
+                                        [this](const SuggestCallback &rooms) {
+                                            RoomQueryDto query;
+                                            query.staOcc = "V";
+                                            query.arr = DateUtils::serverTime();
+                                            query.dep = this->stay->masterBase.dep;
+                                            FRoomFacadeService::listByRoomQuery({}, {}, query, rooms);
+                                        }))
     , fields(new FieldTable(
-          this, {{"rmno", "room_change_to", room, {.check = required("house_no_not_null")}},
+          this, {{"rmno", "room_change_to", newRoomInput, {.check = required("house_no_not_null")}},
                  {"reason",
                   "change_house_reason_colon",
                   new SuggestDataInput(SuggestCodeBase,
@@ -40,25 +40,26 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
 {
     // Keeps the focus in this field until the entered number is checked. Otherwise, a user who corrects the number
     // could type it into the field for the reason.
-    room->waitsForRecord = true;
+    newRoomInput->waitsForRecord = true;
     Column{fields->form(), stretch}.attachTo(content());
     trackUnsavedChanges([this] { return fields->isModified(); });
-    connect(room, &SuggestDataInput::codeRejected, this, [this](const QString &rmno) {
+    connect(newRoomInput, &SuggestDataInput::codeRejected, this, [this](const QString &rmno) {
         const auto showConflict = [=, this](const RoomToopTip &roomInfo) {
             const StayTime days{DateUtils::serverTime(), this->stay->masterBase.dep};
-            if (const auto fault = roomConflict(rmno, roomInfo, days, {}); !fault.isEmpty())
-                showFieldHint(room, fault);
+            if (const auto fault = roomConflictError(rmno, roomInfo, days, {}); !fault.isEmpty())
+                showFieldHint(newRoomInput, fault);
         };
         const IgnoreFailures quiet;
         FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {this, showConflict});
     });
-    connect(&pricing, &Pricing::rejected, room, [this](const QString &reason) { rejectField(room, reason); });
-    connect(&pricing, &Pricing::failed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
+    connect(&pricing, &Pricing::selectionRejected, newRoomInput,
+            [this](const QString &reason) { rejectField(newRoomInput, reason); });
+    connect(&pricing, &Pricing::queryFailed, this, [](const Fault &fault) { MivoUtil::showFaultMessage(fault); });
 }
 
 void ChangeRoomTile::opened()
 {
-    room->invalidateSuggestDatas();
+    newRoomInput->invalidateSuggestDatas();
     fields->show(MasterUpgradeDto());
 }
 
@@ -67,7 +68,7 @@ void ChangeRoomTile::doOk()
     const auto checkRoom = [this](const FMasterDto &current) {
         currentStay = current;
         const auto room = current.masterBase.rmno;
-        if (room == stay.loaded().masterBase.rmno)
+        if (room == stay.loadedRecord().masterBase.rmno)
             return confirmMovingGuests();
         confirmOverwrite(u'\n' + Language::text("room_no") + ": " + room, {this, [this] { confirmMovingGuests(); }},
                          {this, [this] {
@@ -75,9 +76,10 @@ void ChangeRoomTile::doOk()
                               closeApp();
                           }});
     };
-    FieldTable::submit({fields}, {this, [this, checkRoom] {
-                                      StayDesk::fetchCurrentStay(stay.loaded(), {this, checkRoom}, showFault(this));
-                                  }});
+    FieldTable::submit({fields},
+                       {this, [this, checkRoom] {
+                            StayDesk::fetchCurrentStay(stay.loadedRecord(), {this, checkRoom}, showFault(this));
+                        }});
 }
 
 // All guests of a room move together. If the shown stay is that of a co-guest, asks whether the others may move, too.
@@ -92,8 +94,8 @@ void ChangeRoomTile::confirmMovingGuests()
         if (isMain || movingGuests.size() < 2)
             return confirmPrice();
         TheAlert::confirmDefaultNo(
-            TheAlert::questionWithNames(LanguageUtil::getMessage(Language::text("room_change_all"), room->text()),
-                                        movingGuests),
+            TheAlert::questionWithNames(
+                LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuests),
             {this, [this] { confirmPrice(); }});
     };
     StayDesk::loadMainStay(currentStay, {this, askUser}, showFault(this));
@@ -104,17 +106,17 @@ void ChangeRoomTile::confirmMovingGuests()
 void ChangeRoomTile::confirmPrice()
 {
     movedStay = currentStay;
-    pricing.load(movedStay);
+    pricing.loadRecord(movedStay);
     // After a free upgrade, the guest still pays for the room type that was booked first.
     const auto paidRmtype = pricing.pricedFields().paidRmtype();
-    const StayRoom newRoom{value(room->selectedItem(), "rmtype").toString(), room->text()};
+    const StayRoom newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};
     const auto moveGuests = [=, this](bool isFreeUpgrade) {
         auto &base = movedStay.masterBase;
         base.rmno = newRoom.rmno;
         if (!newRoom.rmtype.isEmpty())
             base.rmtype = newRoom.rmtype;
         base.upRmtype = isFreeUpgrade && base.rmtype != paidRmtype ? paidRmtype : QString();
-        pricing.applySelection();
+        pricing.applyEditedSelection();
         pricing.validatePrice({this, [this] {
                                    if (movedStay.masterBase.realRate.isSet()) // guests are only moved at a known price
                                        saveRoomChange();
@@ -166,8 +168,8 @@ void ChangeRoomTile::saveRoomChange()
         if (!PendingRequest::isNotProcessed(fault))
             return stay.reload();
         // The room may have been taken since the list was loaded.
-        room->invalidateSuggestDatas();
-        room->setFocus(Qt::TabFocusReason);
+        newRoomInput->invalidateSuggestDatas();
+        newRoomInput->setFocus(Qt::TabFocusReason);
     });
     save->start();
 }

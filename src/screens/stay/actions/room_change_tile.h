@@ -29,6 +29,6 @@ private:
     FMasterDto currentStay, movedStay; // the stay as stored on the server, and a copy with the new room
     QStringList movingGuests;          // names of all guests in the room
     Pricing pricing;
-    SuggestDataInput *room;
+    SuggestDataInput *newRoomInput;
     FieldTable *fields;
 };

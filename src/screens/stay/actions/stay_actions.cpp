@@ -224,7 +224,7 @@ void leaveGroup(ShownStay &shownStay, const CompletionHandler &done)
     const auto removeFromGroup = [&shownStay, showRates](const FMasterDto &current) {
         FMasterFacadeService::outGroup({}, current, {&shownStay, showRates});
     };
-    StayDesk::fetchCurrentStay(shownStay.loaded(), {&shownStay, removeFromGroup}, done.failed());
+    StayDesk::fetchCurrentStay(shownStay.loadedRecord(), {&shownStay, removeFromGroup}, done.failed());
 }
 
 // Lists the groups that are reserved or in the house.
@@ -260,7 +260,7 @@ Tile *joinGroupForm(ShownStay &shownStay)
                                                                        done();
                                                                    }});
             };
-            StayDesk::fetchCurrentStay(shownStay.loaded(), {&shownStay, joinGroup}, done.failed());
+            StayDesk::fetchCurrentStay(shownStay.loadedRecord(), {&shownStay, joinGroup}, done.failed());
         });
 }
 
@@ -280,7 +280,8 @@ Tile *payWithPointsForm(ShownStay &shownStay)
         [&shownStay](const FormEdits &, const CompletionHandler &done) {
             const Callback<> pay{
                 &shownStay, [&shownStay, done] {
-                    payNights(shownStay, CardChange::payNightsWithPoints(shownStay.loaded(), newTimestamp()), done);
+                    payNights(shownStay, CardChange::payNightsWithPoints(shownStay.loadedRecord(), newTimestamp()),
+                              done);
                 }};
             const auto confirmPayment = [=](const std::optional<MemberWithCardDto> &member) {
                 if (!member)
@@ -291,7 +292,7 @@ Tile *payWithPointsForm(ShownStay &shownStay)
                                                            card.points().toString()),
                                   {sessionContext(), [=] { verifyCardHolder(*member, PaymentKind::Points, {}, pay); }});
             };
-            CardFacadeService::findPersonWithCardByCardNo(shownStay.loaded().memberCards().value(0), "F",
+            CardFacadeService::findPersonWithCardByCardNo(shownStay.loadedRecord().memberCards().value(0), "F",
                                                           {&shownStay, confirmPayment}, done.failed());
         });
 }
@@ -351,12 +352,12 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
                  return context.hasStatus(u"I") && !context.stay.isNew() && !context.stay.isReservation();
              },
          .isEnabled = isGuestWithStatus("I"),
-         .makeForm = makeRecordsTile(shownStay, wakeUpCalls)},
+         .makeForm = makeRecordsTile(shownStay, wakeUpCallList)},
         {.caption = "message",
          .icon = "message",
          .keys = 'M',
          .isEnabled = isGuestWithStatus("RI"),
-         .makeForm = makeRecordsTile(shownStay, guestMessages)},
+         .makeForm = makeRecordsTile(shownStay, guestMessageList)},
         {.caption = "remark",
          .icon = "note",
          .isEnabled = hasStatus("RISTO"),
@@ -367,7 +368,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .isEnabled = [](const Stay &context) { return context.hasStatus(u"RIST") && !isInGroup(context); },
          .permission = "rmlink!q",
          .refusalReason = refusalIfPaidByMarketplace("credit_stay_not_linked"),
-         .makeForm = makeRecordsTile(shownStay, linkedRooms)},
+         .makeForm = makeRecordsTile(shownStay, linkedRoomList)},
         {.caption = "linked_change",
          .icon = "edit",
          .keys = 'N',
@@ -396,28 +397,28 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .icon = "luggage",
          .keys = 'R',
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shownStay, rentals)},
+         .makeForm = makeRecordsTile(shownStay, rentalList)},
         {.caption = "roomCheck",
          .icon = "search",
          .keys = 'K',
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shownStay, roomChecks)},
+         .makeForm = makeRecordsTile(shownStay, roomCheckList)},
         {.caption = "cyc_recieve_cost",
          .icon = "refresh",
          .keys = 'Y',
          .isEnabled = isGuestWithStatus("RI"),
-         .makeForm = makeRecordsTile(shownStay, fixedCharges)},
+         .makeForm = makeRecordsTile(shownStay, fixedChargeList)},
         {.caption = "attachment",
          .icon = "picture",
          .keys = 'U',
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shownStay, attachments)},
+         .makeForm = makeRecordsTile(shownStay, attachmentList)},
         {.caption = "e_coupons",
          .icon = "gift",
          .keys = 'Q',
          .isShown = hasStatus("IR"),
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shownStay, coupons)},
+         .makeForm = makeRecordsTile(shownStay, couponList)},
         {.caption = "list_mem_point_label",
          .icon = "member",
          .isShown = [](const Stay &context) { return hasMember(context) && context.hasStatus(u"RI"); },
@@ -518,6 +519,6 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .icon = "history",
          .isShown = [](const Stay &context) { return !context.stay.isNew(); },
          .isEnabledInHistory = true,
-         .makeForm = makeRecordsTile(shownStay, changeLog)},
+         .makeForm = makeRecordsTile(shownStay, changeLogList)},
     };
 }

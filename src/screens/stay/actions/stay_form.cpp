@@ -49,7 +49,7 @@ StayForm *createStayForm(ShownStay &stay, const QList<FormField> &fields)
                 return done();
             const RecordStore<FMasterDto> stays{
                 .find =
-                    [loaded = stay.loaded(), done](const FMasterDto &, const auto &current) {
+                    [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &current) {
                         StayDesk::fetchCurrentStay(loaded, {current, current}, done.failed());
                     },
                 .change =

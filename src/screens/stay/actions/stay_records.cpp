@@ -44,9 +44,9 @@ T newRow()
     return row;
 }
 
-// Adapts a function for records of type T to StayRecords, which passes the selected row.
+// Adapts a function for records of type T to StayRecordList, which passes the selected row.
 template <class T, class Call>
-StayRecords::Change withRecord(Call call)
+StayRecordList::RowAction withRecord(Call call)
 {
     return [call](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
         call(stay, toRecord<T>(row), done);
@@ -131,7 +131,7 @@ void fetchRentals(Num stay, const ListCallback &rows)
 const RecordStore<Rental> rentalStore{
     .find =
         findInList<Rental>([](const Rental &record, const ListCallback &rows) { fetchRentals(record.accnt, rows); }),
-    .add = [](const Rental &rental, const auto &saved) { Rental::lend(rental, saved, saved); },
+    .add = [](const Rental &rental, const auto &saved) { Rental::lendItem(rental, saved, saved); },
     .change = RentalFacadeService::updateRental};
 
 const RecordStore<FixedCharge> fixedChargeStore{
@@ -141,89 +141,91 @@ const RecordStore<FixedCharge> fixedChargeStore{
     .add = [](const FixedCharge &charge, const auto &saved) { FolioChanges::addFixedCharge(charge, saved, saved); },
     .change = AccountFacadeService::updateFixedCharge};
 
-void refreshMessages() { MessageCentre::getInstance().refresh(); }
+void refreshMessages() { MessageCentre::getInstance().fetchMessages(); }
 
 } // namespace
 
-StayRecords guestMessages()
+StayRecordList guestMessageList()
 {
     // The form shows the whole text, so a narrow column is enough.
-    return {.columns = {{"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
-                        {"createUser", "user", 60},
-                        {"content", "content_gridColumn", 120}},
-            .nameFields = "content",
-            .load = [](const FMasterDto &stay, const ListCallback &rows) { fetchMessages(stay.masterBase.id, rows); },
-            .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},
-            .newRow =
-                [](const FMasterDto &stay) {
-                    auto message = newRow<MessageLocator>();
-                    message.accnt = stay.masterBase.id;
-                    message.msgType = "GST_MSG";
-                    message.accntType = "MASTER";
-                    message.activeBegin = DateUtils::serverTime();
-                    message.activeEnd = stay.masterBase.dep;
-                    return QVariant::fromValue(message);
+    return {
+        .columns = {{"activeBegin", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                    {"createUser", "user", 60},
+                    {"content", "content_gridColumn", 120}},
+        .identifyingFields = "content",
+        .fetchRows = [](const FMasterDto &stay, const ListCallback &rows) { fetchMessages(stay.masterBase.id, rows); },
+        .fields = {{"content", "content_colon", new QLineEdit, {.check = required("guest_message_missing")}}},
+        .createPrefilledRow =
+            [](const FMasterDto &stay) {
+                auto message = newRow<MessageLocator>();
+                message.accnt = stay.masterBase.id;
+                message.msgType = "GST_MSG";
+                message.accntType = "MASTER";
+                message.activeBegin = DateUtils::serverTime();
+                message.activeEnd = stay.masterBase.dep;
+                return QVariant::fromValue(message);
+            },
+        .recordStore = messageStore,
+        .removeRow = withRecord<MessageLocator>(
+            [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
+                MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
+            }),
+        .extraActionText = "guest_message_told",
+        .extraAction = withRecord<MessageLocator>(
+            [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
+                MessageLocatorFacadeService::conveyMessage(message.id, done);
+            }),
+        .onChanged = refreshMessages};
+}
+
+StayRecordList wakeUpCallList()
+{
+    auto *time = new DateTimeField;
+    return {.columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
+                        {"body", "content_gridColumn", 90},
+                        {.field = "timeToLive",
+                         .title = "status",
+                         .width = 60,
+                         .text = [](const QVariant &call) -> QVariant {
+                             return value(call, "timeToLive").value<Num>() == 0 ? Language::text("wakeup_done")
+                                                                                : QString();
+                         }}},
+            .identifyingFields = "times body",
+            .fetchRows =
+                [time](const FMasterDto &stay, const ListCallback &rows) {
+                    // Only allows dates until the departure. Otherwise, a user who enters the time 0630 into the date
+                    // field would order a call for June 30 of next year.
+                    time->ddf->selectableRange = {currentHotelTime().date(),
+                                                  std::max(stay.masterBase.dep, nextWakeUpTime()).date()};
+                    fetchWakeUpCalls(stay.masterBase.id, stay.displayName(), rows);
                 },
-            .stored = messageStore,
-            .remove = withRecord<MessageLocator>(
-                [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
-                    MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
-                }),
-            .extraActionText = "guest_message_told",
-            .extraAction = withRecord<MessageLocator>(
-                [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
-                    MessageLocatorFacadeService::conveyMessage(message.id, done);
+            .fields = {{"times",
+                        "wakeup_time",
+                        time,
+                        {.check =
+                             [](const QVariant &time) {
+                                 return time.toDateTime() > currentHotelTime() ? QString() : "wakeup_past";
+                             }}},
+                       {"body", "content_colon", new QLineEdit}},
+            .createPrefilledRow =
+                [](const FMasterDto &stay) {
+                    auto call = newRow<AlarmClock>();
+                    call.accnt = stay.masterBase.id;
+                    call.fromClient = call.createUser;
+                    call.header = Language::text("wakeup");
+                    call.body = stay.displayName();
+                    call.times = nextWakeUpTime();
+                    return QVariant::fromValue(call);
+                },
+            .recordStore = wakeUpCallStore,
+            .removeRow =
+                withRecord<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
+                    FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
                 }),
             .onChanged = refreshMessages};
 }
 
-StayRecords wakeUpCalls()
-{
-    auto *time = new DateTimeField;
-    return {
-        .columns = {{"times", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
-                    {"body", "content_gridColumn", 90},
-                    {.field = "timeToLive",
-                     .title = "status",
-                     .width = 60,
-                     .text = [](const QVariant &call) -> QVariant {
-                         return value(call, "timeToLive").value<Num>() == 0 ? Language::text("wakeup_done") : QString();
-                     }}},
-        .nameFields = "times body",
-        .load =
-            [time](const FMasterDto &stay, const ListCallback &rows) {
-                // Only allows dates until the departure. Otherwise, a user who enters the time 0630 into the date
-                // field would order a call for June 30 of next year.
-                time->ddf->selectableRange = {currentHotelTime().date(),
-                                              std::max(stay.masterBase.dep, nextWakeUpTime()).date()};
-                fetchWakeUpCalls(stay.masterBase.id, stay.displayName(), rows);
-            },
-        .fields = {{"times",
-                    "wakeup_time",
-                    time,
-                    {.check =
-                         [](const QVariant &time) {
-                             return time.toDateTime() > currentHotelTime() ? QString() : "wakeup_past";
-                         }}},
-                   {"body", "content_colon", new QLineEdit}},
-        .newRow =
-            [](const FMasterDto &stay) {
-                auto call = newRow<AlarmClock>();
-                call.accnt = stay.masterBase.id;
-                call.fromClient = call.createUser;
-                call.header = Language::text("wakeup");
-                call.body = stay.displayName();
-                call.times = nextWakeUpTime();
-                return QVariant::fromValue(call);
-            },
-        .stored = wakeUpCallStore,
-        .remove = withRecord<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
-            FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
-        }),
-        .onChanged = refreshMessages};
-}
-
-StayRecords rentals()
+StayRecordList rentalList()
 {
     auto *itemInput = new SuggestDataInput(SuggestCodeDescript, [](const SuggestCallback &answer) {
         FMasterFacadeService::findCodeRentalPluAll({}, answer);
@@ -239,48 +241,49 @@ StayRecords rentals()
     store.change = [addPrice](const Rental &rental, const auto &saved) {
         RentalFacadeService::updateRental(addPrice(rental), saved);
     };
-    return {.columns = {{"thing", "rental_thing", 85},
-                        {"quantity", "count", 45},
-                        {"beginDatetime", "date_time_gridColumn", 92, GridColumn::Text, dayAndTime},
-                        {.field = "sta",
-                         .title = "status",
-                         .width = 78,
-                         .text = [isLentOut](const QVariant &row) -> QVariant {
-                             return Language::text(isLentOut(row) ? "rental_out" : "rental_back");
-                         }}},
-            .load = [](const FMasterDto &stay, const ListCallback &rows) { fetchRentals(stay.masterBase.id, rows); },
-            .fields = {{"pluCode", "rental_thing", itemInput, {.check = required("rental_thing_missing")}},
-                       {"quantity", "count", new CusNumericStepper(1, 99)},
-                       {"remark", "remark", new QLineEdit}},
-            .newRow =
-                [](const FMasterDto &stay) {
-                    auto rental = newRow<Rental>();
-                    rental.accntType = "MASTER";
-                    rental.accnt = stay.masterBase.id;
-                    rental.sta = "I";
-                    rental.quantity = 1;
-                    rental.bizDate = DateUtils::bizDate;
-                    rental.beginDatetime = newTimestamp();
-                    rental.endDatetime = stay.masterBase.dep;
-                    rental.linkman = stay.masterGuest.name;
-                    rental.phone = stay.masterGuest.mobile;
-                    return QVariant::fromValue(rental);
-                },
-            .stored = store,
-            .extraActionText = "rental_return",
-            .isExtraActionEnabled = isLentOut,
-            .extraAction =
-                [](const FMasterDto &, const QVariant &row, const CompletionHandler &done) {
-                    const auto markReturned = [](Rental &rental) {
-                        if (rental.sta != u"O")
-                            rental.endDatetime = DateUtils::serverTime();
-                        rental.sta = "O";
-                    };
-                    rentalStore.modify(row, markReturned, done);
-                }};
+    return {
+        .columns = {{"thing", "rental_thing", 85},
+                    {"quantity", "count", 45},
+                    {"beginDatetime", "date_time_gridColumn", 92, GridColumn::Text, dayAndTime},
+                    {.field = "sta",
+                     .title = "status",
+                     .width = 78,
+                     .text = [isLentOut](const QVariant &row) -> QVariant {
+                         return Language::text(isLentOut(row) ? "rental_out" : "rental_back");
+                     }}},
+        .fetchRows = [](const FMasterDto &stay, const ListCallback &rows) { fetchRentals(stay.masterBase.id, rows); },
+        .fields = {{"pluCode", "rental_thing", itemInput, {.check = required("rental_thing_missing")}},
+                   {"quantity", "count", new CusNumericStepper(1, 99)},
+                   {"remark", "remark", new QLineEdit}},
+        .createPrefilledRow =
+            [](const FMasterDto &stay) {
+                auto rental = newRow<Rental>();
+                rental.accntType = "MASTER";
+                rental.accnt = stay.masterBase.id;
+                rental.sta = "I";
+                rental.quantity = 1;
+                rental.bizDate = DateUtils::bizDate;
+                rental.beginDatetime = newTimestamp();
+                rental.endDatetime = stay.masterBase.dep;
+                rental.linkman = stay.masterGuest.name;
+                rental.phone = stay.masterGuest.mobile;
+                return QVariant::fromValue(rental);
+            },
+        .recordStore = store,
+        .extraActionText = "rental_return",
+        .isExtraActionEnabled = isLentOut,
+        .extraAction =
+            [](const FMasterDto &, const QVariant &row, const CompletionHandler &done) {
+                const auto markReturned = [](Rental &rental) {
+                    if (rental.sta != u"O")
+                        rental.endDatetime = DateUtils::serverTime();
+                    rental.sta = "O";
+                };
+                rentalStore.modify(row, markReturned, done);
+            }};
 }
 
-StayRecords fixedCharges()
+StayRecordList fixedChargeList()
 {
     return {
         .columns = {{"taCode", "code", 55},
@@ -288,8 +291,8 @@ StayRecords fixedCharges()
                     {"quantity", "count", 50},
                     {"beginDatetime", "board_out_from", 60, GridColumn::Text, "MM-DD"},
                     {"endDatetime", "board_out_until", 60, GridColumn::Text, "MM-DD"}},
-        .nameFields = "taCode amount",
-        .load =
+        .identifyingFields = "taCode amount",
+        .fetchRows =
             [](const FMasterDto &stay, const ListCallback &rows) {
                 AccountFacadeService::listFixedCharge({}, "MASTER", stay.masterBase.id, rows);
             },
@@ -302,7 +305,7 @@ StayRecords fixedCharges()
                    {"quantity", "count", new NumericTextinput({.isMoney = false}), {.check = required("not_is_null")}},
                    {"beginDatetime", "fixed_charge_from", new CDateInput},
                    {"endDatetime", "fixed_charge_until", new CDateInput, {.rangeBegin = {"beginDatetime"}}}},
-        .newRow =
+        .createPrefilledRow =
             [](const FMasterDto &stay) {
                 auto charge = newRow<FixedCharge>();
                 charge.accnt = stay.masterBase.id;
@@ -311,21 +314,21 @@ StayRecords fixedCharges()
                 charge.endDatetime = stay.masterBase.dep.date().startOfDay();
                 return QVariant::fromValue(charge);
             },
-        .stored = fixedChargeStore,
-        .remove =
+        .recordStore = fixedChargeStore,
+        .removeRow =
             withRecord<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const CompletionHandler &done) {
                 AccountFacadeService::deleteFixedCharge(charge, done);
             })};
 }
 
 // Asks housekeeping to check the room, and lists their answers.
-StayRecords roomChecks()
+StayRecordList roomCheckList()
 {
     return {.columns = {{"createDatetime", "date_time_gridColumn", 100, GridColumn::Text, dayAndTime},
                         {"remarkAsk", "room_check_asked", 90},
                         {"remarkAnswer", "room_check_answer", 100},
                         {"answerUser", "user", 60}},
-            .load =
+            .fetchRows =
                 [](const FMasterDto &stay, const ListCallback &rows) {
                     const auto showChecksOfStay =
                         [rows, id = stay.masterBase.id.toString()](QList<RoomCheckReportInfoDto> checks) {
@@ -336,20 +339,20 @@ StayRecords roomChecks()
                         {}, "s", {}, {UserManager::sessionContext(), showChecksOfStay});
                 },
             .fields = {{"remarkAsk", "room_check_asked", new QLineEdit}},
-            .newRow =
+            .createPrefilledRow =
                 [](const FMasterDto &stay) {
                     return QVariant::fromValue(RoomCheck::forDeparture(stay.masterBase.rmno, stay.masterBase.id));
                 },
-            .stored = RecordStore<RoomCheck>{.add =
-                                                 [](const RoomCheck &check, const auto &saved) {
-                                                     RoomCheckReportFacadeService::addRoomCheck({check}, saved);
-                                                 }},
+            .recordStore = RecordStore<RoomCheck>{.add =
+                                                      [](const RoomCheck &check, const auto &saved) {
+                                                          RoomCheckReportFacadeService::addRoomCheck({check}, saved);
+                                                      }},
             .isEditable = false};
 }
 
 // The rooms that are linked with this one, for example those of a family. Their folios can be viewed and settled
 // together.
-StayRecords linkedRooms()
+StayRecordList linkedRoomList()
 {
     static constexpr CodeList roomsInHouse{
         .key = "rmno",
@@ -364,78 +367,79 @@ StayRecords linkedRooms()
         const bool isShownRoom = value(roomInput->selectedItem(), "id").toDouble() == *shownStayId;
         return rmno.toString().isEmpty() ? "house_no_not_null" : isShownRoom ? "room_link_itself" : "";
     };
-    return {.columns = {{"masterBase.rmno", "room_no", 75},
-                        {"masterGuest.name", "guest_name", 120},
-                        {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
-                        {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
-            .nameFields = "masterBase.rmno masterGuest.name",
-            .identity = "masterBase.id",
-            .load =
-                [](const FMasterDto &stay, const ListCallback &rows) {
-                    auto otherRooms = stay.masterLinkList;
-                    otherRooms.removeIf([shownRoomId = stay.masterBase.masterId](const FMasterDto &other) {
-                        return other.masterBase.masterId == shownRoomId;
-                    });
-                    rows(toVariantRows(otherRooms));
-                },
-            .fields = {{"rmno", "room_link_with", roomInput, {.check = validateRoom}}},
-            .newRow =
-                [shownStayId](const FMasterDto &stay) {
-                    *shownStayId = stay.masterBase.masterId;
-                    return QVariant(QVariantMap{{"rmno", ""}, {"with", shownStayId->toDouble()}});
-                },
-            .stored = RecordStore<QVariantMap>{.add =
-                                                   [roomInput](const QVariantMap &link, const auto &saved) {
-                                                       FMasterFacadeService::updateAddMasterLink(
-                                                           {}, link["with"].toDouble(),
-                                                           value(roomInput->selectedItem(), "id").toDouble(), saved);
-                                                   }},
-            .remove = withRecord<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other,
-                                                const CompletionHandler &done) {
+    return {
+        .columns = {{"masterBase.rmno", "room_no", 75},
+                    {"masterGuest.name", "guest_name", 120},
+                    {.field = "masterBase.sta", .title = "status", .width = 76, .text = FrontDesk::stayStatusText},
+                    {"masterBase.dep", "leaving_colon", 95, GridColumn::Text, dayAndTime}},
+        .identifyingFields = "masterBase.rmno masterGuest.name",
+        .identity = "masterBase.id",
+        .fetchRows =
+            [](const FMasterDto &stay, const ListCallback &rows) {
+                auto otherRooms = stay.masterLinkList;
+                otherRooms.removeIf([shownRoomId = stay.masterBase.masterId](const FMasterDto &other) {
+                    return other.masterBase.masterId == shownRoomId;
+                });
+                rows(toVariantRows(otherRooms));
+            },
+        .fields = {{"rmno", "room_link_with", roomInput, {.check = validateRoom}}},
+        .createPrefilledRow =
+            [shownStayId](const FMasterDto &stay) {
+                *shownStayId = stay.masterBase.masterId;
+                return QVariant(QVariantMap{{"rmno", ""}, {"with", shownStayId->toDouble()}});
+            },
+        .recordStore = RecordStore<QVariantMap>{.add =
+                                                    [roomInput](const QVariantMap &link, const auto &saved) {
+                                                        FMasterFacadeService::updateAddMasterLink(
+                                                            {}, link["with"].toDouble(),
+                                                            value(roomInput->selectedItem(), "id").toDouble(), saved);
+                                                    }},
+        .removeRow =
+            withRecord<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const CompletionHandler &done) {
                 FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.masterId, other.masterBase.id, done);
             }),
-            .isEditable = false,
-            .isPartOfStay = true};
+        .isEditable = false,
+        .needsStayReload = true};
 }
 
 // The coupons of the member's card. Using one invalidates it, and may post a payment to the folio.
-StayRecords coupons()
+StayRecordList couponList()
 {
-    return {
-        .columns = {{"couponCode", "code", 70},
-                    {"couponName", "coupon", 150},
-                    {"no", "couponno", 110},
-                    {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
-        .load =
-            [](const FMasterDto &stay, const ListCallback &rows) {
-                if (stay.masterBase.memberNo.isEmpty() || stay.masterBase.innerCardId.orZero() <= 0)
-                    return rows(QVariantList());
-                CouponFacadeService::findCouponDetailByMerMemberId(
-                    UserManager::getHotelGroupId(), stay.masterBase.innerCardId.toString(), 2, 0, {}, {}, "1", "50",
-                    {UserManager::sessionContext(), [rows](const Container &answer) { rows(answer.results); }});
-            },
-        .extraActionText = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
-        .extraAction =
-            [](const FMasterDto &stay, const QVariant &coupon, const CompletionHandler &done) {
-                const auto number = value(coupon, "no").toString();
-                const auto useCoupon = [=, base = stay.masterBase](const QVariantList &couponRows) {
-                    if (const auto fault = CouponRules::useError(couponRows, DateUtils::serverTime()); !fault.isEmpty())
-                        return void(TheAlert::show(fault));
-                    CouponFacadeService::saveCouponUse({}, {number}, value(coupon, "couponCode").toString(),
-                                                       base.memberNo, base.rmtype, base.ratecode, {}, {}, {}, {},
-                                                       "BACKUSE", done);
-                };
-                if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
-                    FCommonFacadeService::listBySyslistMeta({}, "listCouponDetailByCon",
-                                                            bindSqlValues(u"a.no = ?", {number}),
-                                                            {UserManager::sessionContext(), useCoupon}, done.failed());
-            },
-        .onChanged = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
+    return {.columns = {{"couponCode", "code", 70},
+                        {"couponName", "coupon", 150},
+                        {"no", "couponno", 110},
+                        {"eDate", "board_out_until", 80, GridColumn::Text, "YYYY-MM-DD"}},
+            .fetchRows =
+                [](const FMasterDto &stay, const ListCallback &rows) {
+                    if (stay.masterBase.memberNo.isEmpty() || stay.masterBase.innerCardId.orZero() <= 0)
+                        return rows(QVariantList());
+                    CouponFacadeService::findCouponDetailByMerMemberId(
+                        UserManager::getHotelGroupId(), stay.masterBase.innerCardId.toString(), 2, 0, {}, {}, "1", "50",
+                        {UserManager::sessionContext(), [rows](const Container &answer) { rows(answer.results); }});
+                },
+            .extraActionText = isOptionOn("coupon", "only_group_Use") ? nullptr : "coupon_use",
+            .extraAction =
+                [](const FMasterDto &stay, const QVariant &coupon, const CompletionHandler &done) {
+                    const auto number = value(coupon, "no").toString();
+                    const auto useCoupon = [=, base = stay.masterBase](const QVariantList &couponRows) {
+                        if (const auto fault = CouponRules::couponUseError(couponRows, DateUtils::serverTime());
+                            !fault.isEmpty())
+                            return void(TheAlert::show(fault));
+                        CouponFacadeService::saveCouponUse({}, {number}, value(coupon, "couponCode").toString(),
+                                                           base.memberNo, base.rmtype, base.ratecode, {}, {}, {}, {},
+                                                           "BACKUSE", done);
+                    };
+                    if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
+                        FCommonFacadeService::listBySyslistMeta(
+                            {}, "listCouponDetailByCon", bindSqlValues(u"a.no = ?", {number}),
+                            {UserManager::sessionContext(), useCoupon}, done.failed());
+                },
+            .onChanged = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
 }
 
-StayRecords changeLog()
+StayRecordList changeLogList()
 {
-    return {.columns = ChangeLog::columns(), .load = [](const FMasterDto &stay, const ListCallback &rows) {
+    return {.columns = ChangeLog::columns(), .fetchRows = [](const FMasterDto &stay, const ListCallback &rows) {
                 ChangeLog::load("MASTER", stay.masterBase.id.toString(), rows);
             }};
 }

@@ -4,11 +4,11 @@
 
 // Describe the lists of records that belong to a stay, such as messages for the guest. Pass them to
 // makeRecordsTile().
-StayRecords guestMessages();
-StayRecords wakeUpCalls();
-StayRecords rentals();
-StayRecords fixedCharges();
-StayRecords roomChecks();
-StayRecords linkedRooms();
-StayRecords coupons();
-StayRecords changeLog();
+StayRecordList guestMessageList();
+StayRecordList wakeUpCallList();
+StayRecordList rentalList();
+StayRecordList fixedChargeList();
+StayRecordList roomCheckList();
+StayRecordList linkedRoomList();
+StayRecordList couponList();
+StayRecordList changeLogList();

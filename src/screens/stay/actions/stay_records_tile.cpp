@@ -5,14 +5,14 @@
 
 #include <QPushButton>
 
-StayRecordsTile::StayRecordsTile(ShownStay &stay, const StayRecords &list)
+StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordList &list)
     : TileWithList({}, new Grid)
     , stay(stay)
-    , list(list)
+    , listDefinition(list)
     , fields(new FieldTable(this, list.fields))
 {
     datagrid->setColumns(list.columns);
-    datagrid->setNameFields(list.nameFields);
+    datagrid->setNameFields(list.identifyingFields);
     datagrid->setIdentity(list.identity);
     Column{fields->form(), stretch}.attachTo(content());
     // A list without a form fills the whole tile.
@@ -20,82 +20,85 @@ StayRecordsTile::StayRecordsTile(ShownStay &stay, const StayRecords &list)
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
     if (list.extraActionText)
         setText(otherBtn, list.extraActionText);
-    connect(datagrid, &Grid::rowsSelected, this, &StayRecordsTile::updateExtraAction);
+    connect(datagrid, &Grid::rowsSelected, this, &StayRecordListTile::updateExtraAction);
     // A new row may be valid without any input, e.g. a wake-up call for the next morning.
     trackUnsavedChanges([this] { return !isSaved && fields->isModified(); },
                         [this] { return !isSaved && hasNewRow && fields->isValid(); });
 }
 
-void StayRecordsTile::opened()
+void StayRecordListTile::opened()
 {
-    isCloseMode = stay->isHistory() || !list.newRow;
+    isCloseMode = stay->isHistory() || !listDefinition.createPrefilledRow;
     datagrid->setRows(QVariantList());
     setMode(ADD_MODE);
-    load(true);
+    reloadRows(true);
 }
 
 // If `keepsInput`, only updates the list. Otherwise, also resets the form.
-void StayRecordsTile::load(bool keepsInput)
+void StayRecordListTile::reloadRows(bool keepsInput)
 {
     const LookupScope background(this);
-    list.load(*stay, Callback<Container>{this, latest([this, keepsInput](const Container &rows) {
-                                             if (!keepsInput && list.updateCount)
-                                                 stay.applyServerChange([&](FMasterDto &stay) {
-                                                     list.updateCount(stay, int(rows.results.size()));
-                                                 });
-                                             if (!keepsInput)
-                                                 return setDgDataProvider(rows.results);
-                                             datagrid->setRows(rows.results);
-                                             showList(isCloseMode || !rows.results.isEmpty());
-                                         })});
+    listDefinition.fetchRows(
+        *stay, Callback<Container>{this, latestRowsRequest([this, keepsInput](const Container &rows) {
+                                       if (!keepsInput && listDefinition.storeRowCount)
+                                           stay.applyServerChange([&](FMasterDto &stay) {
+                                               listDefinition.storeRowCount(stay, int(rows.results.size()));
+                                           });
+                                       if (!keepsInput)
+                                           return setDgDataProvider(rows.results);
+                                       datagrid->setRows(rows.results);
+                                       showList(isCloseMode || !rows.results.isEmpty());
+                                   })});
 }
 
-void StayRecordsTile::refresh() { load(false); }
+void StayRecordListTile::refresh() { reloadRows(false); }
 
-void StayRecordsTile::setMode(int mode)
+void StayRecordListTile::setMode(int mode)
 {
     hasNewRow = isSaved = false;
     TileWithList::setMode(mode);
     const bool isRowSelected = !isCloseMode && mode == LIST_MODE;
-    content()->setVisible(!isCloseMode || !list.fields.isEmpty());
-    modifyBtn->setVisible(isRowSelected && list.isEditable);
-    delBtn->setVisible(isRowSelected && list.remove);
+    content()->setVisible(!isCloseMode || !listDefinition.fields.isEmpty());
+    modifyBtn->setVisible(isRowSelected && listDefinition.isEditable);
+    delBtn->setVisible(isRowSelected && listDefinition.removeRow);
     // A read-only list may still have an extra action.
-    otherBtn->setVisible(list.extraActionText &&
-                         (isRowSelected || (isCloseMode && (list.isExtraActionReadOnly || !stay->isHistory()))));
+    otherBtn->setVisible(
+        listDefinition.extraActionText &&
+        (isRowSelected || (isCloseMode && (listDefinition.isExtraActionReadOnly || !stay->isHistory()))));
     updateExtraAction();
     if (mode == ADD_MODE)
         reset();
 }
 
-void StayRecordsTile::updateExtraAction()
+void StayRecordListTile::updateExtraAction()
 {
-    otherBtn->setEnabled(!list.isExtraActionEnabled || list.isExtraActionEnabled(datagrid->selectedItem()));
+    otherBtn->setEnabled(!listDefinition.isExtraActionEnabled ||
+                         listDefinition.isExtraActionEnabled(datagrid->selectedItem()));
 }
 
-void StayRecordsTile::bindingVO()
+void StayRecordListTile::bindingVO()
 {
     if (const auto row = datagrid->selectedItem(); row.isValid())
         fields->show(row);
 }
 
-void StayRecordsTile::reset()
+void StayRecordListTile::reset()
 {
-    if (list.newRow && !std::exchange(hasNewRow, true))
-        fields->show(list.newRow(*stay));
+    if (listDefinition.createPrefilledRow && !std::exchange(hasNewRow, true))
+        fields->show(listDefinition.createPrefilledRow(*stay));
 }
 
-CompletionHandler StayRecordsTile::makeCompletionHandler(const char *successText)
+CompletionHandler StayRecordListTile::makeCompletionHandler(const char *successText)
 {
     const auto showResult = [this](const Callback<> &proceed) {
         const auto show = [this, proceed] {
             proceed(); // first, because the form only counts as saved until refresh() resets it
             refresh();
         };
-        if (list.isPartOfStay)
+        if (listDefinition.needsStayReload)
             return stay.reload({this, [show](const FMasterDto &) { show(); }});
-        if (list.onChanged)
-            list.onChanged();
+        if (listDefinition.onChanged)
+            listDefinition.onChanged();
         stay.fetchNotes();
         show();
     };
@@ -109,24 +112,24 @@ CompletionHandler StayRecordsTile::makeCompletionHandler(const char *successText
             // input.
             [this](const Fault &fault) {
                 const auto reloadList = [this] {
-                    if (list.isPartOfStay)
-                        return stay.reload({this, [this](const FMasterDto &) { load(true); }});
-                    load(true);
+                    if (listDefinition.needsStayReload)
+                        return stay.reload({this, [this](const FMasterDto &) { reloadRows(true); }});
+                    reloadRows(true);
                 };
                 showFault(fault, {this, reloadList});
             }};
 }
 
-void StayRecordsTile::doOk()
+void StayRecordListTile::doOk()
 {
     if (isSaved) // a second Enter must not save again
         return refresh();
     const auto done = makeCompletionHandler("comm_save_success");
     const ActionScope scope(done.failed());
-    list.stored.save({fields}, done);
+    listDefinition.recordStore.save({fields}, done);
 }
 
-void StayRecordsTile::runOnSelectedRow(const StayRecords::Change &call)
+void StayRecordListTile::runOnSelectedRow(const StayRecordList::RowAction &call)
 {
     const auto done = makeCompletionHandler();
     const ActionScope scope(done.failed());
@@ -134,16 +137,16 @@ void StayRecordsTile::runOnSelectedRow(const StayRecords::Change &call)
         call(*stay, row, done);
 }
 
-void StayRecordsTile::delButton_clickHandler()
+void StayRecordListTile::delButton_clickHandler()
 {
     if (const auto rows = datagrid->selectedItems(); !rows.isEmpty())
         TheAlert::confirm(TheAlert::questionWithNames(Language::text("yes_want_delete"), datagrid->namesOf(rows)),
-                          {this, [this] { runOnSelectedRow(list.remove); }});
+                          {this, [this] { runOnSelectedRow(listDefinition.removeRow); }});
 }
 
-void StayRecordsTile::otherButton_clickHandler() { runOnSelectedRow(list.extraAction); }
+void StayRecordListTile::otherButton_clickHandler() { runOnSelectedRow(listDefinition.extraAction); }
 
-std::function<Tile *()> makeRecordsTile(ShownStay &stay, StayRecords (*records)())
+std::function<Tile *()> makeRecordsTile(ShownStay &stay, StayRecordList (*records)())
 {
-    return [&stay, records] { return new StayRecordsTile(stay, records()); };
+    return [&stay, records] { return new StayRecordListTile(stay, records()); };
 }

@@ -36,7 +36,7 @@ QList<RsvRate> DailyRates::withoutMarketActivities(QList<RsvRate> rows)
 void DailyRates::open(const FMasterDto &stay, bool isEditable, const Callback<> &proceed)
 {
     const auto &base = stay.masterBase;
-    const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
+    const bool isLong = RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7';
     FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
                                       {UserManager::sessionContext(), [=](const QList<RsvRate> &rows) {
                                            const auto nights = futureNights(DailyRates::withoutMarketActivities(rows));
@@ -63,8 +63,8 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
         price->setValue(night.realRate.toDouble());
         setLocked(price, "right", !isEditable);
         price->setFixedWidth(Theme::size(110));
-        connect(price, &NumericTextinput::valueChanged, this, &ResrvEditRsvRateCalloutPanel::showSum);
-        prices.append(price);
+        connect(price, &NumericTextinput::valueChanged, this, &ResrvEditRsvRateCalloutPanel::updateTotalPrice);
+        priceInputs.append(price);
         form->addPair(new QLabel(DateUtils::format(night.rsvDate, "YYYY-MM-DD EEE")), price, nullptr);
         form->endRow();
     }
@@ -72,12 +72,12 @@ ResrvEditRsvRateCalloutPanel::ResrvEditRsvRateCalloutPanel(const FMasterDto &sta
     form.attachTo(list);
     auto *area = makeScrollArea(list);
     area->setMinimumSize(Theme::size(320), Theme::size(qBound(80, 40 * int(nights.size()), 320)));
-    Column{area, sumLabel, isEditable ? okCancel([this] { save(); }) : spacing(0)}.attachTo(content());
+    Column{area, sumLabel, isEditable ? okCancel([this] { savePrices(); }) : spacing(0)}.attachTo(content());
     showCloseButton(!isEditable);
-    initialFocus = isEditable ? static_cast<QWidget *>(prices.value(0)) : area;
+    initialFocus = isEditable ? static_cast<QWidget *>(priceInputs.value(0)) : area;
     if (!isEditable)
         area->setFocusPolicy(Qt::StrongFocus); // the arrow keys scroll the list
-    showSum();
+    updateTotalPrice();
 }
 
 void ResrvEditRsvRateCalloutPanel::setInitialFocus()
@@ -86,21 +86,21 @@ void ResrvEditRsvRateCalloutPanel::setInitialFocus()
         initialFocus->setFocus(Qt::TabFocusReason);
 }
 
-void ResrvEditRsvRateCalloutPanel::showSum()
+void ResrvEditRsvRateCalloutPanel::updateTotalPrice()
 {
     Money sum = 0;
-    for (const auto *price : std::as_const(prices))
+    for (const auto *price : std::as_const(priceInputs))
         sum += Money(price->value());
     sumLabel->setText(Language::text("rate_sum") + QLatin1String(": ") + sum.toString());
 }
 
-void ResrvEditRsvRateCalloutPanel::save()
+void ResrvEditRsvRateCalloutPanel::savePrices()
 {
     QList<RsvRate> changedNights;
     for (int i = 0; i < nights.size(); ++i) {
-        const Money price = prices[i]->value();
-        if (!price.isSet() || prices[i]->text().isEmpty()) {
-            rejectField(prices[i], "houseprice_input_illeg");
+        const Money price = priceInputs[i]->value();
+        if (!price.isSet() || priceInputs[i]->text().isEmpty()) {
+            rejectField(priceInputs[i], "houseprice_input_illeg");
             return;
         }
         if (price == Money(nights[i].realRate.toDouble()))
@@ -129,7 +129,7 @@ void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> remaining, 
                                                         return checkPricesAllowed(remaining, changedNights);
                                                     for (qsizetype i = 0; i < nights.size(); ++i)
                                                         if (nights[i].rsvDate == night.rsvDate)
-                                                            prices[i]->setFocus(Qt::TabFocusReason);
+                                                            priceInputs[i]->setFocus(Qt::TabFocusReason);
                                                     TheAlert::show(DateUtils::format(night.rsvDate, "YYYY-MM-DD") +
                                                                    QStringLiteral("  ") + night.realRate + u'\n' +
                                                                    Language::text("price_not_allow_beyond"));
@@ -151,7 +151,8 @@ EditRsvRateForLBF::EditRsvRateForLBF(const FMasterDto &stay, const QList<RsvRate
         for (int i = 0; i < nights.size(); ++i)
             if (const auto day = nights[i].rsvDate.date();
                 day >= begin->selectedDate().date() && day <= end->selectedDate().date())
-                prices[i]->setText(price->amount().value_or(QString())); // an empty price clears the nights' prices
+                priceInputs[i]->setText(
+                    price->formattedAmount().value_or(QString())); // an empty price clears the nights' prices
     });
     initialFocus = price;
     begin->selectableRange = end->selectableRange = {nights.first().rsvDate.date(), nights.last().rsvDate.date()};

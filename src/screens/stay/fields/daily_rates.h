@@ -26,12 +26,12 @@ protected:
     void setInitialFocus() override;
 
     const QList<RsvRate> nights;
-    QList<NumericTextinput *> prices; // one per night
+    QList<NumericTextinput *> priceInputs; // one per night
     QWidget *initialFocus;
 
 private:
-    void showSum();
-    void save();
+    void updateTotalPrice();
+    void savePrices();
     // Asks the server for each changed price whether this user may grant it. Then saves all of them.
     void checkPricesAllowed(QList<RsvRate> remaining, const QList<RsvRate> &changedNights);
 

@@ -39,7 +39,7 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     // A member's rate requires the member's card. But if the stay was saved with such a rate and without a card, it
     // may stay so, because the other guests may arrive before the member.
     const auto hasRequiredCard = [this] {
-        const auto &loadedBase = this->stay.loaded().masterBase;
+        const auto &loadedBase = this->stay.loadedRecord().masterBase;
         const bool keepsRateWithoutCard = !this->stay->isNew() && loadedBase.memberNo.isEmpty() &&
                                           loadedBase.ratecodeCategory == this->stay->masterBase.ratecodeCategory;
         return keepsRateWithoutCard || !vipnoInput->text().isEmpty();
@@ -56,8 +56,10 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
                (!this->pricing.guestType() || this->pricing.blockIndex() >= 0);
     };
     const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolder().isEmpty(); };
-    const FieldRules companyRules{
-        .check = validateCompany, .locks = {"rate"}, .isShown = isPartner(RateKind::Company), .header = partnerCaption};
+    const FieldRules companyRules{.check = validateCompany,
+                                  .locks = {"rate"},
+                                  .isShown = isPartner(RateKind::Company),
+                                  .captionWidget = partnerCaption};
     const FieldRules cardRules{.check = combineChecks(required("vip_no_not_null", hasRequiredCard),
                                                       required("list_mem_card_prompt", isCardFound)),
                                .locks = {"all", "shared"},
@@ -72,10 +74,10 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
             {"", "", promotionInput, promotionRules},
             {"", "vip_name_colon", showInfoBody, {.wide = true, .isShown = showsHolder}}};
     if (pricing.inputMode() == Pricing::ByCategory)
-        rows.prepend(makeCategoryField());
+        rows.prepend(createRateCategoryField());
     const auto promotionEdited = [this] {
         codeFields->writeTo(this->stay->masterBase, "promotion");
-        this->pricing.applySelection();
+        this->pricing.applyEditedSelection();
         updateFields();
         this->stay.notifyEdited();
     };
@@ -83,11 +85,11 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
                                        {"promotion", "", promotionInput, {.onEdited = promotionEdited}}});
 
     connect(companyInput, &DropField::changed, this, [this] {
-        const auto company = companyInput->company();
+        const auto company = companyInput->selectedCompany();
         std::get<double>(shownCompany) = value(company, "id").toDouble();
         this->pricing.chooseCompany(company);
     });
-    connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::findMember);
+    connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::findCardHolder);
     // If the main guest is replaced, the record may get back the number of the card on which its rate is based. Shows
     // this number.
     connect(&stay, &ShownStay::changed, this, [this] { codeFields->showExternalChanges(this->stay->masterBase); });
@@ -99,28 +101,29 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
                                                           Q_EMIT ratecodeChosen(code);
                                                       }});
     });
-    connect(&pricing, &Pricing::changed, this, [this] {
+    connect(&pricing, &Pricing::pricedStayChanged, this, [this] {
         if (this->stay->masterBase.memberNo.isEmpty())
             RateCodeSelectView::cancelChoice();
     });
 }
 
-FormField PartnerFields::makeCategoryField()
+FormField PartnerFields::createRateCategoryField()
 {
     auto *categoryInput = new SuggestDataInput(SuggestCodeBase, [this] {
         const auto &base = stay->masterBase;
         const bool isIndividual = base.grpAccnt.orZero() == 0 && base.rsvClass != StayClass::GROUP;
-        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKind().flag == '7');
+        return MivoUtil::getRateCodeCategroy(isIndividual, pricing.rateKind().categoryFlag == '7');
     });
     const auto isAllowedCategory = [=, this] {
-        const bool wasLongStay = RateKind::ofCategory(stay.loaded().masterBase.ratecodeCategory).flag == '7';
+        const bool wasLongStay =
+            RateKind::forCategoryCode(stay.loadedRecord().masterBase.ratecodeCategory).categoryFlag == '7';
         return categoryInput->isValidCode() && (stay->isNew() || stay->masterBase.grpAccnt.orZero() > 0 ||
-                                                wasLongStay == (pricing.rateKind().flag == '7'));
+                                                wasLongStay == (pricing.rateKind().categoryFlag == '7'));
     };
     const auto check =
         combineChecks(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
     return {"ratecodeCategory", "room_rate_type", categoryInput, {.check = check, .locks = {"rate"}, .isShown = [this] {
-                                                                      return !pricing.isByHour();
+                                                                      return !pricing.isSoldByHour();
                                                                   }}};
 }
 
@@ -154,7 +157,7 @@ void PartnerFields::updateFields()
     codeFields->showExternalChanges(base);
     showInfoBody->setText(pricing.cardHolder());
     if (payer.partner != RateKind::Nobody)
-        setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payerCaption : payer.caption);
+        setCaption(partnerCaption, pricing.guestType() ? pricing.guestType()->payerCaption : payer.partnerCaption);
 }
 
 void PartnerFields::getPageValues()
@@ -164,7 +167,7 @@ void PartnerFields::getPageValues()
     stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
 }
 
-void PartnerFields::findMember(bool isTyped)
+void PartnerFields::findCardHolder(bool isTyped)
 {
     const auto number = vipnoInput->text().trimmed();
     // The user has selected another kind of partner meanwhile, so the card field is about to be hidden.

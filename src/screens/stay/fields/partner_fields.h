@@ -39,8 +39,8 @@ Q_SIGNALS:
     void ratecodeChosen(const QString &code);
 
 private:
-    FormField makeCategoryField();
-    void findMember(bool isTyped);
+    FormField createRateCategoryField();
+    void findCardHolder(bool isTyped);
 
     ShownStay &stay;
     Pricing &pricing;

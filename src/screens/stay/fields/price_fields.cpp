@@ -61,9 +61,9 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     hourRatecode = new SuggestDataInput(SuggestHourRateCode, fetchRateCodes);
     auto *reasonInput = new SuggestDataInput(SuggestDescReason, serverList("descReason"));
     auto *packagesInput = new SuggestDataInput(SuggestMultCodeDescript, serverList("list_code_packages_f"));
-    const auto isByHour = [this] { return this->pricing.isByHour(); };
-    const auto isByNight = [this] { return !this->pricing.isByHour(); };
-    const auto isPriced = [this] { return this->pricing.rateKind().price != RateKind::Free; };
+    const auto isByHour = [this] { return this->pricing.isSoldByHour(); };
+    const auto isByNight = [this] { return !this->pricing.isSoldByHour(); };
+    const auto isPriced = [this] { return this->pricing.rateKind().priceUnit != RateKind::Free; };
     const auto needsReason = [this] { return this->pricing.requiresPriceReason(); };
     const auto hasPrice = [this] {
         const double price = todayprice->value();
@@ -74,7 +74,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
     const auto validateTypedPrice = [=, this](const QVariant &) {
         if (hasPrice())
             return QString();
-        this->pricing.retryPrice();
+        this->pricing.retryPriceQuery();
         return QStringLiteral("houseprice_input_illeg");
     };
     // If the price field is read-only, the user can only correct a missing price by selecting another rate code. The
@@ -101,7 +101,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         // Shows the agreed price in place of the reason until a reason is required.
         agreementPrice = new ElidedLabel;
         agreementPrice->setMinimumWidth(Theme::size(60));
-        rows[3].rules.header = reasonCaption = new ElidedLabel;
+        rows[3].rules.captionWidget = reasonCaption = new ElidedLabel;
         setTip(agreementPrice, "agreement_price");
         // The narrow rows of a reservation only show the agreed price if the actual price differs.
         const auto showsAgreementPrice = [=, this] { return this->pricing.blockIndex() < 0 || needsReason(); };
@@ -123,14 +123,14 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         code->waitsForRecord = true; // the price and the packages depend on the code
         connect(code, &DropField::committed, this, [this] {
             if (!todayprice->editable() && !this->pricing.pricedFields().realRate.isSet())
-                this->pricing.applySelection();
+                this->pricing.applyEditedSelection();
         });
     }
-    connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::showNights);
+    connect(todayprice, &DropField::dropDownOpened, this, &PriceFields::fetchNightPrices);
     // Only a hint, because the user is already typing in the next fields.
     connect(&pricing, &Pricing::priceNotAllowed, this,
             [this] { showFieldHint(todayprice, Language::text("price_not_allow_beyond")); });
-    connect(&pricing, &Pricing::rejected, this, [this](const QString &text) {
+    connect(&pricing, &Pricing::selectionRejected, this, [this](const QString &text) {
         // A hint is enough, because the one-page form can't be saved without a price.
         if (text == u"house_price_no_define" && this->pricing.guestType())
             return showFieldHint(todayprice, Language::text(text));
@@ -146,21 +146,22 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         TheAlert::show(Language::text(text));
     });
     connect(&pricing, &Pricing::ratecodeNotOffered, this, [this](const QString &code) {
-        (this->pricing.isByHour() ? hourRatecode : ratecode)->showInvalidCode(code);
+        (this->pricing.isSoldByHour() ? hourRatecode : ratecode)->showInvalidCode(code);
     });
-    connect(&pricing, &Pricing::failed, this, showFaultToast(this));
+    connect(&pricing, &Pricing::queryFailed, this, showFaultToast(this));
 }
 
 void PriceFields::updateFields(FieldTable *table)
 {
-    lock(table); // first, because showExternalChanges() skips a field that the user is editing, but not a read-only one
+    updateLocks(
+        table); // first, because showExternalChanges() skips a field that the user is editing, but not a read-only one
     const auto pricedFields = pricing.pricedFields();
     if (const int block = pricing.blockIndex(); block < 0)
         table->showExternalChanges(stay->masterBase);
     else
         table->showExternalChanges(stay->rsvSrcList[block]);
     if (std::exchange(listedRateCodes, pricing.ratecodeQueryKey()) != listedRateCodes) {
-        auto *input = pricing.isByHour() ? hourRatecode : ratecode;
+        auto *input = pricing.isSoldByHour() ? hourRatecode : ratecode;
         input->invalidateSuggestDatas();
         if (input->text() == pricedFields.ratecode) // keeps a code that the user is typing
             input->setText(pricedFields.ratecode);
@@ -177,7 +178,7 @@ void PriceFields::updateFields(FieldTable *table)
         if (pricing.blockIndex() >= 0 && !pricedFields.realRate.isSet() && todayprice->isVisible())
             showFieldHint(todayprice, Language::text("house_price_no_define"));
         if (todayprice->isDropDownOpen()) // the drop-down list still shows the previous prices
-            showNights();
+            fetchNightPrices();
     }
     if (reasonCaption) {
         const bool isReasonShown = pricing.blockIndex() >= 0 || pricing.requiresPriceReason();
@@ -187,24 +188,24 @@ void PriceFields::updateFields(FieldTable *table)
     }
 }
 
-void PriceFields::lock(FieldTable *table)
+void PriceFields::updateLocks(FieldTable *table)
 {
     const StayFieldLocks locks(*stay);
-    const bool isRateFixed = locks.rate || pricing.isArranged();
+    const bool isRateFixed = locks.isRateLocked || pricing.isBlockAssigned();
     table->lock("rate", isRateFixed);
-    table->lock("arranged", pricing.isArranged());
+    table->lock("arranged", pricing.isBlockAssigned());
     table->lock("card", pricing.isRatecodeFixed());
-    table->lock("shared", locks.roomAndPrice);
+    table->lock("shared", locks.areRoomAndPriceLocked);
     // Fields with the lock "all" stay editable if the booking centre sets the rate.
-    table->lock("all", locks.all);
+    table->lock("all", locks.areAllFieldsLocked);
     // The step-by-step form shows a long stay's nightly prices read-only.
-    const bool isNightly =
-        pricing.rateKind().flag == '7' && pricing.inputMode() == Pricing::ByCategory && pricing.blockIndex() < 0;
+    const bool isNightly = pricing.rateKind().categoryFlag == '7' && pricing.inputMode() == Pricing::ByCategory &&
+                           pricing.blockIndex() < 0;
     todayprice->setEditable(!isRateFixed && UserManager::checkAuth(permission) == u"1" && !isNightly);
 }
 
 // Fetches the prices of all nights, and lists them in the drop-down list of the price field.
-void PriceFields::showNights()
+void PriceFields::fetchNightPrices()
 {
     pricing.listNightlyRates(
         {this, latestNights([this](const QVariantList &nights) {

@@ -22,8 +22,8 @@ public:
     void updateFields(FieldTable *table);
     // Makes the price and the fields in `table` read-only if the stay's status or the user's permissions require
     // it.
-    void lock(FieldTable *table);
-    void showNights();
+    void updateLocks(FieldTable *table);
+    void fetchNightPrices();
 
     ResrvSuggestNumbericTextInput *const todayprice;
 

@@ -34,7 +34,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     , priceRemark(new ElidedLabel)
     , agencyOrderNo(new ElidedLabel)
     , vyRsvNo(new ElidedLabel)
-    , editRsvRateBtn(pushButton("modify_label", this, [this] { editNights(); }))
+    , editRsvRateBtn(pushButton("modify_label", this, [this] { openNightPrices(); }))
 {
     createRateFields();
     createSalesFields();
@@ -45,8 +45,8 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
                 table->writeTo(this->stay->rsvSrcList[block], name);
             else
                 table->writeTo(this->stay->masterBase, name);
-            this->pricing.applySelection();
-            applyEdits();
+            this->pricing.applyEditedSelection();
+            refreshAfterEdit();
             if (name == "ratecodeCategory")
                 partners.focusPartnerField();
         });
@@ -56,7 +56,7 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     if (guestGroup) {
         connect(guestGroup, &ButtonBar::changed, this, [this](int type) {
             this->pricing.chooseGuestType(RateGuestType::Type(type));
-            applyEdits();
+            refreshAfterEdit();
         });
         connect(guestGroup, &ButtonBar::pressed, &partners, &PartnerFields::focusPartnerField);
     }
@@ -64,14 +64,14 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
     connect(&prices, &PriceFields::priceEdited, this, &RateFields::showRecord);
     connect(&prices, &PriceFields::nightPricesLoaded, this, [this](const QVariantList &nights) {
         if (!this->stay->isNew())
-            showTonight(nights);
+            showTonightsPrice(nights);
     });
     // Error texts aren't translated when the language changes, so they are cleared.
     followLanguage(prices.todayprice, [this] {
         for (auto *table : tables())
             table->clearErrors();
     });
-    connect(&pricing, &Pricing::changed, this, &RateFields::applyEdits);
+    connect(&pricing, &Pricing::pricedStayChanged, this, &RateFields::refreshAfterEdit);
 }
 
 QList<FieldTable *> RateFields::tables() const
@@ -170,13 +170,13 @@ void RateFields::setPageValues()
         label->setText(number);
         label->setVisible(!number.isEmpty());
     }
-    if (auto *category = input("ratecodeCategory"))
+    if (auto *category = codeInput("ratecodeCategory"))
         category->invalidateSuggestDatas();
     salesFields->show(stay->masterBase);
     const int block = pricing.blockIndex();
     block < 0 ? rateFields->show(stay->masterBase) : rateFields->show(stay->rsvSrcList[block]);
     partners.setPageValues();
-    showTonight({});
+    showTonightsPrice({});
     showRecord();
     if (prices.todayprice->isVisible())
         opened();
@@ -186,11 +186,11 @@ void RateFields::opened()
 {
     showRecord();
     pricing.findCardHolder();
-    prices.showNights();
-    pricing.retryPrice();
+    prices.fetchNightPrices();
+    pricing.retryPriceQuery();
 }
 
-SuggestDataInput *RateFields::input(QByteArrayView name) const
+SuggestDataInput *RateFields::codeInput(QByteArrayView name) const
 {
     QWidget *control = nullptr;
     for (const auto *table : tables())
@@ -204,7 +204,7 @@ void RateFields::showRecord()
     const auto &base = stay->masterBase;
     salesFields->showExternalChanges(base);
     if (std::exchange(marketsCategory, base.ratecodeCategory) != base.ratecodeCategory) {
-        auto *market = input("market");
+        auto *market = codeInput("market");
         market->invalidateSuggestDatas();
         if (market->text() == base.market) // keeps a code that the user is typing
             market->setText(base.market);
@@ -216,26 +216,28 @@ void RateFields::showRecord()
         nightPriceFields->updateVisibility();
         guestGroup->setSelectedIndex(pricing.guestType()->type);
     }
-    lock();
+    updateLocks();
 }
 
-void RateFields::applyEdits()
+void RateFields::refreshAfterEdit()
 {
     showRecord();
     getPageValues();
     stay.notifyEdited();
 }
 
-void RateFields::lock()
+void RateFields::updateLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool isRateFixed = locks.rate || pricing.isArranged(), isReservation = pricing.blockIndex() >= 0;
+    const bool isRateFixed = locks.isRateLocked || pricing.isBlockAssigned(), isReservation = pricing.blockIndex() >= 0;
     for (auto *table : tables())
-        prices.lock(table);
-    salesFields->lock("channel", locks.channel);
-    salesFields->lock("activity", isRateFixed && (isReservation || !locks.all));
-    salesFields->lock("reserved", isReservation ? isRateFixed : locks.roomAndPrice || (guestGroup && locks.all));
-    salesFields->lock("closed", isReservation && locks.all);
+        prices.updateLocks(table);
+    salesFields->lock("channel", locks.isChannelLocked);
+    salesFields->lock("activity", isRateFixed && (isReservation || !locks.areAllFieldsLocked));
+    salesFields->lock("reserved", isReservation
+                                      ? isRateFixed
+                                      : locks.areRoomAndPriceLocked || (guestGroup && locks.areAllFieldsLocked));
+    salesFields->lock("closed", isReservation && locks.areAllFieldsLocked);
     if (guestGroup) {
         guestGroup->setEnabled(!isRateFixed);
         // Hides these types for long stays and stays by the hour, because there are no company rates for
@@ -250,7 +252,7 @@ void RateFields::getPageValues()
 {
     partners.getPageValues();
     const auto &base = stay->masterBase;
-    stay->ratecodeDes = input("ratecode")->translate();
+    stay->ratecodeDes = codeInput("ratecode")->translate();
     // Read from the code table, because the fields list only the codes of the chosen category.
     stay->ratecodeCateDes =
         MivoUtil::codeBaseCodeToDescript(StaticConst::RATECODE_CATEGROY, pricing.pricedFields().ratecodeCategory);
@@ -260,7 +262,7 @@ void RateFields::getPageValues()
 }
 
 // Shows whether the nights' prices differ, and tonight's price if a market activity changes it.
-void RateFields::showTonight(const QVariantList &rows)
+void RateFields::showTonightsPrice(const QVariantList &rows)
 {
     QSet<QString> prices;
     for (const auto &night : rows)
@@ -274,11 +276,11 @@ void RateFields::showTonight(const QVariantList &rows)
     realRateT->setVisible(tonight.hasMarketActivity);
 }
 
-void RateFields::editNights()
+void RateFields::openNightPrices()
 {
     // Once the rooms of a block are assigned, they have their own prices, so those of the block can't be changed.
     const bool isEditable =
-        !StayFieldLocks(*stay).rate && !pricing.isArranged() && UserManager::checkAuth(permission) == u"1";
-    DailyRates::open(blockAsStay(stay.loaded(), pricing.blockIndex()), isEditable,
-                     {this, [this] { Q_EMIT nightsEdited(); }});
+        !StayFieldLocks(*stay).isRateLocked && !pricing.isBlockAssigned() && UserManager::checkAuth(permission) == u"1";
+    DailyRates::open(blockAsStay(stay.loadedRecord(), pricing.blockIndex()), isEditable,
+                     {this, [this] { Q_EMIT nightPricesSaved(); }});
 }

@@ -32,21 +32,21 @@ public:
     ButtonBar *guestGroup = nullptr;
     FieldTable *payerFields = nullptr, *nightPriceFields = nullptr;
     // Returns the input for a code by the name of its field in the record, such as "market".
-    SuggestDataInput *input(QByteArrayView name) const;
+    SuggestDataInput *codeInput(QByteArrayView name) const;
 
 Q_SIGNALS:
     void cardHolderChosen(const QVariant &card);
     // The prices of single nights were changed, so the record has to be reloaded.
-    void nightsEdited();
+    void nightPricesSaved();
 
 private:
     void createRateFields();
     void createSalesFields();
     QList<FieldTable *> tables() const;
-    void applyEdits();
-    void lock();
-    void showTonight(const QVariantList &nights);
-    void editNights();
+    void refreshAfterEdit();
+    void updateLocks();
+    void showTonightsPrice(const QVariantList &nights);
+    void openNightPrices();
 
     ShownStay &stay;
     Pricing &pricing;

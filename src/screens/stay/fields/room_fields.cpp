@@ -113,7 +113,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     const auto isByNight = [this] { return !isBookedByHour(); };
     const auto isUpgrade = [this] { return !this->stay->masterBase.upRmtype.isEmpty(); };
     const auto isMoved = [this] {
-        return !this->stay->isNew() && rmnoInput->text() != this->stay.loaded().masterBase.rmno;
+        return !this->stay->isNew() && rmnoInput->text() != this->stay.loadedRecord().masterBase.rmno;
     };
     const auto isLongEnough = [this](const QVariant &nights) {
         return isLongStay() ? longStayError(nights.toInt()) : QString();
@@ -134,7 +134,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         this, {{"nights",
                 "",
                 livedayNum,
-                {.check = isLongEnough, .locks = {"departure"}, .isShown = isByNight, .header = daysCaption}},
+                {.check = isLongEnough, .locks = {"departure"}, .isShown = isByNight, .captionWidget = daysCaption}},
                {"hours",
                 "",
                 dayuseHours,
@@ -148,7 +148,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         {{"rmtype",
           "room_type_colon",
           rmtypeInput,
-          {.check = required("house_type_not_null"), .locks = {"all"}, .onEdited = [this] { rmtypeChanged(); }}},
+          {.check = required("house_type_not_null"), .locks = {"all"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
          {"rmno",
           "room_no_colon",
           rmnoInput,
@@ -173,7 +173,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
             [this](const QString &nights) { chosenLength = {.nights = livedayNum->valueFromText(nights)}; });
     connect(depDf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] { chosenLength = {}; });
     connect(dateFields, &FieldTable::edited, this, [this](const QByteArray &name) {
-        name == "arr" ? arrivalChanged() : name == "dep" ? departureChanged() : lengthChanged();
+        name == "arr" ? handleArrivalEdited() : name == "dep" ? handleDepartureEdited() : handleLengthEdited();
     });
     connect(rmtypeInput, &SuggestDataInput::codeRejected, this, [this](const QString &code) {
         if (!isBookedByHour())
@@ -187,7 +187,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         StepContainer::of(depTime)->showStepOf(depTime);
         depTime->setFocus(Qt::TabFocusReason);
     });
-    connect(&pricing, &Pricing::daysChanged, this,
+    connect(&pricing, &Pricing::stayDatesChanged, this,
             [this] { dateFields->showExternalChanges(toFieldValues(this->pricing.pricedFields().stayTime())); });
     connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double minimum) {
         showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(minimum).toString()));
@@ -227,13 +227,13 @@ void RoomFields::showStayClass()
         livedayNum->setMaximum(isLongStay() ? unlimitedNights : std::max(maxNights, days.nights()));
     }
     showDates(days);
-    lock();
+    updateLocks();
 }
 
 void RoomFields::setPageValues()
 {
     const auto &base = stay->masterBase;
-    const bool isLong = RateKind::ofCategory(base.ratecodeCategory).flag == '7';
+    const bool isLong = RateKind::forCategoryCode(base.ratecodeCategory).categoryFlag == '7';
     rbgRsvClass->setSelectedIndex(stay->isDayuse() ? DayUse : isLong ? Long : Overnight);
     showStayClass(); // first, because the lists of rooms depend on the dates
     if (roomChgReason->textInput->hasFocus())
@@ -255,24 +255,25 @@ void RoomFields::opened()
         rbgRsvClass->setSelectedIndex(Long);
         showStayClass();
     }
-    lock();
+    updateLocks();
 }
 
-QWidget *RoomFields::firstField() const { return isBookedByHour() ? dayuseHours : livedayNum; }
+QWidget *RoomFields::stayLengthField() const { return isBookedByHour() ? dayuseHours : livedayNum; }
 
-void RoomFields::lock()
+void RoomFields::updateLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool onOnePage = pricing.guestType();
-    rbgRsvClass->setEnabled(stay->isNew() || (onOnePage && !locks.rate && !locks.departure));
+    rbgRsvClass->setEnabled(stay->isNew() || (onOnePage && !locks.isRateLocked && !locks.isDepartureLocked));
     // Rooms by the hour are only offered at certain times, so the user can move the arrival to the opening time.
-    const bool canMoveArrival = !locks.arrival || (isBookedByHour() && (stay->isNew() || (onOnePage && !locks.all)));
+    const bool canMoveArrival =
+        !locks.isArrivalLocked || (isBookedByHour() && (stay->isNew() || (onOnePage && !locks.areAllFieldsLocked)));
     dateFields->lock("arrival", !canMoveArrival);
-    dateFields->lock("departure", locks.departure);
+    dateFields->lock("departure", locks.isDepartureLocked);
     dateFields->lock("today", startsToday());
-    dateFields->lock("leaveTime", isBookedByHour() ? locks.departure : locks.departureTime);
-    roomFields->lock("all", locks.all || locks.roomAndPrice);
-    roomChangeFields->lock("all", locks.all || locks.roomAndPrice);
+    dateFields->lock("leaveTime", isBookedByHour() ? locks.isDepartureLocked : locks.isDepartureTimeLocked);
+    roomFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
+    roomChangeFields->lock("all", locks.areAllFieldsLocked || locks.areRoomAndPriceLocked);
 }
 
 void RoomFields::getPageValues()
@@ -287,7 +288,7 @@ void RoomFields::getPageValues()
     const auto days = selectedTime();
     if (isDifferentMinute(base.arr, days.arr)) {
         // Starts from the loaded dates, so that correcting a typo also restores the hour until which the room is held.
-        const auto &loadedBase = stay.loaded().masterBase;
+        const auto &loadedBase = stay.loadedRecord().masterBase;
         std::tie(base.arr, base.cutoffDate) = std::tie(loadedBase.arr, loadedBase.cutoffDate);
         moveArrival(base, days.arr);
     }
@@ -313,34 +314,34 @@ void RoomFields::applyStayClass()
     applySelection();
 }
 
-void RoomFields::lengthChanged()
+void RoomFields::handleLengthEdited()
 {
     auto days = selectedTime();
     if (isBookedByHour()) {
         days.setHours(dayuseHours->value());
     } else {
         chosenLength = {.nights = livedayNum->value()};
-        days.setNights(chosenLength.nights, stay.loaded().masterBase.dep.time());
+        days.setNights(chosenLength.nights, stay.loadedRecord().masterBase.dep.time());
     }
     showDates(days);
     applySelection();
 }
 
-void RoomFields::arrivalChanged()
+void RoomFields::handleArrivalEdited()
 {
     auto days = selectedTime();
     if (!days.arr.isValid())
         return;
     if (const auto error = arrivalDateError(days.arr.date()); !error.isEmpty())
         return void(rejectField(arrDf, error));
-    chosenLength.setArrival(days, days.arr, DateUtils::serverTime(), stay.loaded().masterBase.dep.time());
+    chosenLength.setArrival(days, days.arr, DateUtils::serverTime(), stay.loadedRecord().masterBase.dep.time());
     if (isBookedByHour())
         days.setHours(pricing.pricedFields().stayTime().exactHours());
     showDates(days);
     applySelection();
 }
 
-void RoomFields::departureChanged()
+void RoomFields::handleDepartureEdited()
 {
     auto days = selectedTime();
     if (!days.dep.isValid())
@@ -349,18 +350,18 @@ void RoomFields::departureChanged()
     if (days.dep.date() != previousTime.dep.date())
         chosenLength = {};
     if (previousTime.nights() == 0 && days.nights() > 0)
-        days.replacePlaceholderDeparture(stay.loaded().masterBase.dep.time());
+        days.replacePlaceholderDeparture(stay.loadedRecord().masterBase.dep.time());
     if (startsToday())
         days.setNextDepartureTime(days.dep.time());
     else if (days.dep.date() != previousTime.dep.date())
         days.ensureDepartureAfterArrival();
-    if (!checkFields(fieldChecks(days)))
+    if (!checkFields(dateChecks(days)))
         return;
     showDates(days);
     applySelection();
 }
 
-void RoomFields::rmtypeChanged()
+void RoomFields::handleRoomTypeEdited()
 {
     const auto previousRoom = selectedRoom;
     const auto rmtype = rmtypeInput->text();
@@ -369,7 +370,7 @@ void RoomFields::rmtypeChanged()
     // A fast user may already have selected or entered a room of the new type.
     const bool isRoomOfNewType = value(rmnoInput->selectedItem(), "rmtype").toString() == rmtype;
     const bool isOtherRoomTyped = rmnoInput->text() != previousRoom.rmno;
-    setRoom({rmtype, isRoomOfNewType || isOtherRoomTyped ? rmnoInput->text() : QString()});
+    showRoom({rmtype, isRoomOfNewType || isOtherRoomTyped ? rmnoInput->text() : QString()});
     if (!isRoomOfNewType)
         rmnoInput->invalidateSuggestDatas();
     if (stay->isNew())
@@ -385,14 +386,14 @@ void RoomFields::rmnoChanged()
     const auto previousRoom = selectedRoom;
     const auto typeOfNewRoom = value(rmnoInput->selectedItem(), "rmtype").toString();
     const bool hasOtherRoomType = !typeOfNewRoom.isEmpty() && typeOfNewRoom != previousRoom.rmtype;
-    setRoom({hasOtherRoomType ? typeOfNewRoom : previousRoom.rmtype, rmnoInput->text()});
+    showRoom({hasOtherRoomType ? typeOfNewRoom : previousRoom.rmtype, rmnoInput->text()});
     if (hasOtherRoomType || roomBeforeTypeChange)
         confirmUpgrade(std::exchange(roomBeforeTypeChange, {}).value_or(previousRoom));
     getPageValues(); // other parts of the page read the room from the record
     Q_EMIT stay.roomSelected();
 }
 
-void RoomFields::setRoom(const StayRoom &room)
+void RoomFields::showRoom(const StayRoom &room)
 {
     selectedRoom = room;
     roomFields->set("rmtype", room.rmtype);
@@ -414,10 +415,10 @@ void RoomFields::confirmUpgrade(const StayRoom &previousRoom)
     if (stay->isNew() || (!isOptionOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
         return applySelection();
     const auto newRoom = selectedRoom;
-    setRoom(previousRoom);
+    showRoom(previousRoom);
     auto *question = new RmnoChangeUpgradeView(previousRoom, newRoom, pricing);
     question->open(nullptr, {this, [=, this](bool isFreeUpgrade) {
-                                 setRoom(newRoom);
+                                 showRoom(newRoom);
                                  setUpgrade(isFreeUpgrade ? previousRoom.rmtype : QString());
                                  applySelection();
                                  (newRoom.rmno.isEmpty() ? rmnoInput : roomChgReason)->setFocus(Qt::TabFocusReason);
@@ -429,7 +430,7 @@ void RoomFields::cancelUpgrade()
     TheAlert::confirm(Language::text("master_upgrade_cancel"), {this, [this] {
                                                                     const auto paidRmtype = upRmtypeInput->text();
                                                                     setUpgrade({});
-                                                                    setRoom({paidRmtype, {}});
+                                                                    showRoom({paidRmtype, {}});
                                                                 }});
 }
 
@@ -442,13 +443,13 @@ void RoomFields::updateReasonField()
 void RoomFields::applySelection()
 {
     getPageValues();
-    pricing.applySelection();
+    pricing.applyEditedSelection();
     Q_EMIT stay.changed();
     // With the new dates, the stay may overlap the room's next reservation.
     const auto &base = stay->masterBase;
-    if (stay->isNew() && !base.rmno.isEmpty() && checkedDays != pricing.pricedFields().stayTime())
+    if (stay->isNew() && !base.rmno.isEmpty() && datesWithFreeRoom != pricing.pricedFields().stayTime())
         showRoomConflict(base.rmno, true);
-    checkedDays = pricing.pricedFields().stayTime();
+    datesWithFreeRoom = pricing.pricedFields().stayTime();
 }
 
 void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)
@@ -456,11 +457,11 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
     const IgnoreFailures quiet;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {this, latestRoomQuery([=, this](const RoomToopTip &roomInfo) {
-                       auto conflict = roomConflict(rmno, roomInfo, selectedTime(), stay.loaded());
+                       auto conflict = roomConflictError(rmno, roomInfo, selectedTime(), stay.loadedRecord());
                        if (isSelected && (conflict.isEmpty() || rmnoInput->text() != rmno))
                            return;
                        if (isSelected) {
-                           setRoom({rmtypeInput->text(), {}});
+                           showRoom({rmtypeInput->text(), {}});
                            rmnoInput->invalidateSuggestDatas();
                        }
                        getPageValues(); // removes a rejected number from the record
@@ -473,7 +474,7 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
                        if (conflict.isEmpty() && roomInfo.roomType == rmtypeInput->text()) {
                            // The room became free after the list was loaded.
                            rmnoInput->invalidateSuggestDatas();
-                           setRoom({roomInfo.roomType, rmno});
+                           showRoom({roomInfo.roomType, rmno});
                            return applySelection();
                        }
                        if (conflict.isEmpty())
@@ -482,11 +483,11 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
                    })});
 }
 
-QList<FieldCheck> RoomFields::fieldChecks(const StayTime &days) const
+QList<FieldCheck> RoomFields::dateChecks(const StayTime &days) const
 {
-    const auto &loadedDeparture = stay.loaded().masterBase.dep;
-    const int minNights = StayDesk::minNights(stay.loaded());
-    const auto nightError = minNights ? nightArrivalError(days.arr, stay.loaded()) : QString(),
+    const auto &loadedDeparture = stay.loadedRecord().masterBase.dep;
+    const int minNights = StayDesk::minNights(stay.loadedRecord());
+    const auto nightError = minNights ? nightArrivalError(days.arr, stay.loadedRecord()) : QString(),
                arrivalError = arrivalDateError(days.arr.date()),
                departureError = departureDateError(days, livedayNum->maximum()),
                pastError = stay.sharedRecord()->isNew() ? QString() : pastDepartureError(days.dep, loadedDeparture);
@@ -500,10 +501,10 @@ QList<FieldCheck> RoomFields::fieldChecks(const StayTime &days) const
             {depDf, departureError.isEmpty() || days.dep.date() == loadedDeparture.date(), departureError}};
 }
 
-bool RoomFields::isValid() const
+bool RoomFields::areFieldsValid() const
 {
-    const auto all = fieldChecks(selectedTime());
-    return std::ranges::all_of(all, &FieldCheck::valid) && std::ranges::all_of(forms(), &FieldTable::isValid);
+    const auto all = dateChecks(selectedTime());
+    return std::ranges::all_of(all, &FieldCheck::valid) && std::ranges::all_of(fieldTables(), &FieldTable::isValid);
 }
 
 // While the user enters the number of nights, opens the calendar to show the departure. Tab then skips the date
@@ -513,7 +514,7 @@ bool RoomFields::eventFilter(QObject *object, QEvent *event)
     const bool getsFocus = event->type() == QEvent::FocusIn;
     if (!isLocked(livedayNum) && (getsFocus || event->type() == QEvent::FocusOut)) {
         depDf->findChild<QLineEdit *>()->setFocusPolicy(getsFocus ? Qt::ClickFocus : Qt::StrongFocus);
-        if (getsFocus && showsCalendar)
+        if (getsFocus && opensCalendar)
             depDf->openDropDown();
     }
     return QObject::eventFilter(object, event);

@@ -33,18 +33,18 @@ public:
     void opened();
     // Shows an error and returns false if the dates are impossible. The forms check their other fields
     // themselves.
-    bool checkDays() const { return checkFields(fieldChecks(selectedTime())); }
+    bool validateDates() const { return checkFields(dateChecks(selectedTime())); }
     // Checks all fields without showing errors.
-    bool isValid() const;
+    bool areFieldsValid() const;
 
     FieldTable *dateFields, *roomFields, *roomChangeFields;
-    QList<FieldTable *> forms() const { return {dateFields, roomFields, roomChangeFields}; }
+    QList<FieldTable *> fieldTables() const { return {dateFields, roomFields, roomChangeFields}; }
     ButtonBar *const rbgRsvClass;
     CusNumericStepper *const livedayNum;
     SuggestDataInput *rmnoInput;
     // Returns the field that the user fills in first: nights or hours.
-    QWidget *firstField() const;
-    bool showsCalendar = true; // whether the calendar opens while the user enters the number of nights
+    QWidget *stayLengthField() const;
+    bool opensCalendar = true; // whether the calendar opens while the user enters the number of nights
     static constexpr int unlimitedNights = 999;
     int maxNights = unlimitedNights; // the most nights that the user can enter, except for long stays
 
@@ -58,15 +58,15 @@ private:
     void showDates(const StayTime &time);
     void showStayClass();
     void applyStayClass();
-    void lengthChanged();
-    void arrivalChanged();
-    void departureChanged();
-    void rmtypeChanged();
+    void handleLengthEdited();
+    void handleArrivalEdited();
+    void handleDepartureEdited();
+    void handleRoomTypeEdited();
     void rmnoChanged();
     // Asks whether the move to another room type is a free upgrade.
     void confirmUpgrade(const StayRoom &previousRoom);
     void cancelUpgrade();
-    void setRoom(const StayRoom &room);
+    void showRoom(const StayRoom &room);
     void setUpgrade(const QString &paidRmtype);
     // Writes the fields to the record, updates the price, and checks whether the room is free on the new dates.
     void applySelection();
@@ -74,11 +74,11 @@ private:
     // contains the room, and the room is removed from it. If `isReasonKnown`, the user has already seen the reason in
     // a message, so the field is only focused.
     void showRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown = false);
-    void lock();
+    void updateLocks();
     void updateReasonField();
     // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
     // single fields.
-    QList<FieldCheck> fieldChecks(const StayTime &days) const;
+    QList<FieldCheck> dateChecks(const StayTime &days) const;
 
     ShownStay &stay;
     Pricing &pricing;
@@ -92,6 +92,6 @@ private:
     // an upgrade, which appears when a room is selected, shows it.
     std::optional<StayRoom> roomBeforeTypeChange;
     SelectedStayLength chosenLength;
-    StayTime checkedDays; // the dates for which the room is known to be free
+    StayTime datesWithFreeRoom; // the dates for which the room is known to be free
     StaleReplyFilter latestRoomQuery;
 };

@@ -14,11 +14,11 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
 {
     const auto row = QVariant::fromValue(line);
     const QStringList details{line.rmno, localizedValue(row, "taDescript|taDescriptEn").toString(),
-                              (line.isPayment() ? line.pay : line.charge).toString(), folioFlags(row)};
+                              (line.isPayment() ? line.pay : line.charge).toString(), lineMarks(row)};
     // A remark can also contain data from the card terminal. Shows only the text that users have entered, and
     // masks card numbers. Saving keeps the hidden parts.
     const auto maskRemark = [](Account line) {
-        line.taRemark = LineRemark::of(line.taRemark).maskedText();
+        line.taRemark = LineRemark::parse(line.taRemark).maskedText();
         return line;
     };
     const auto remark = std::make_shared<LineRemark>();
@@ -26,7 +26,7 @@ void AccountRemarkWnd::open(const AccountTransRmDto &line, bool isHistory)
         .find =
             [=](const Account &account, const Callback<std::optional<Account>> &done) {
                 const auto handleAccount = [=](const Account &currentAccount) {
-                    *remark = LineRemark::of(currentAccount.taRemark);
+                    *remark = LineRemark::parse(currentAccount.taRemark);
                     done(maskRemark(currentAccount));
                 };
                 (isHistory ? AccountFacadeService::findAccountHistoryById : AccountFacadeService::findAccountById)(

@@ -15,27 +15,28 @@
 
 AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
     : StayStep(stay)
-    , payment(new PaymentForm)
+    , paymentForm(new PaymentForm)
     , takeBtn(new QPushButton)
-    , failure(new QLabel)
+    , failureLabel(new QLabel)
 {
-    setStyleClass(failure, "error");
-    failure->setWordWrap(true);
-    Column{Row{payment->createPurposeButtons(), stretch}, payment, Row{{failure, 1}, takeBtn}, stretch}.attachTo(this);
+    setStyleClass(failureLabel, "error");
+    failureLabel->setWordWrap(true);
+    Column{Row{paymentForm->createPurposeButtons(), stretch}, paymentForm, Row{{failureLabel, 1}, takeBtn}, stretch}
+        .attachTo(this);
     setDefaultButton(takeBtn);
-    connect(payment, &PaymentForm::inAuthChanged, this, [this](bool inAuth) {
+    connect(paymentForm, &PaymentForm::inAuthChanged, this, [this](bool inAuth) {
         setText(takeBtn, inAuth ? "preauth_take" : "deposit_take");
-        failure->clear();
+        failureLabel->clear();
         if (openFlag())
-            payment->focusAmount();
+            paymentForm->focusAmount();
     });
     connect(&stay, &ShownStay::depositRequested, this, [this](bool inAuth) {
-        if (inAuth != payment->inAuth()) // setInAuth() would reset the chosen payment method
-            payment->setInAuth(inAuth);
+        if (inAuth != paymentForm->inAuth()) // setInAuth() would reset the chosen payment method
+            paymentForm->setInAuth(inAuth);
     });
     connect(&stay, &ShownStay::folioChanged, this, [this] {
-        if (isPostedLate())
-            clear(); // so that the user doesn't send it again
+        if (isUnknownPaymentPosted())
+            clearForm(); // so that the user doesn't send it again
     });
     connect(takeBtn, &QPushButton::clicked, this, &AdvanceReceipt::confirmPayment);
     connect(CardPayments::instance(), &CardPayments::resolved, this, &AdvanceReceipt::handleLatePayment);
@@ -43,51 +44,51 @@ AdvanceReceipt::AdvanceReceipt(ShownStay &stay)
 
 // Whether the reply to the deposit was lost, and the deposit has been found on the server since. For example, the user
 // was told so when they posted a charge.
-bool AdvanceReceipt::isPostedLate() const
+bool AdvanceReceipt::isUnknownPaymentPosted() const
 {
-    return payment->isOutcomeUnknown() && Deposits::isLastPosted(stay->masterBase.id);
+    return paymentForm->isOutcomeUnknown() && Deposits::isLastPaymentPosted(stay->masterBase.id);
 }
 
 // If a card payment succeeds late, clears its amount, so that the user doesn't send it again.
 void AdvanceReceipt::handleLatePayment(const CardPayment &latePayment, bool isPosted)
 {
     if (!isPosted || latePayment.accnt() != stay->masterBase.id ||
-        payment->amount() != Money(latePayment.st->amount.toDouble()))
+        paymentForm->amount() != Money(latePayment.st->amount.toDouble()))
         return;
-    failure->clear();
+    failureLabel->clear();
     // Doesn't move the focus, because the user may be typing in another field.
-    payment->startPayment(payment->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit);
+    paymentForm->startPayment(paymentForm->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit);
 }
 
 void AdvanceReceipt::setPageValues()
 {
-    payment->setBeforeArrival(stay->masterBase.sta == StaySta::RESERVED);
+    paymentForm->setBeforeArrival(stay->masterBase.sta == StaySta::RESERVED);
     // Keeps the user's input while the same stay is saved or reloaded.
     if (const auto id = stay->isNew() ? Num() : stay->masterBase.id; id != shownStayId) {
         shownStayId = id;
-        clear();
+        clearForm();
     }
     if (const auto failedPayment = value(stay->value, "deposit").toMap(); !failedPayment.isEmpty()) {
         stay.applyServerChange([](FMasterDto &stay) { stay.value = {}; });
-        payment->restoreFailedPayment(failedPayment);
-        refusedAmount = payment->amount();
+        paymentForm->restoreFailedPayment(failedPayment);
+        refusedAmount = paymentForm->amount();
     }
 }
 
-void AdvanceReceipt::clear()
+void AdvanceReceipt::clearForm()
 {
     refusedAmount = 0;
     pendingPaymentText.clear();
-    payment->startPayment(PaymentForm::Deposit);
-    payment->setInAuth(false);
+    paymentForm->startPayment(PaymentForm::Deposit);
+    paymentForm->setInAuth(false);
 }
 
 QString AdvanceReceipt::unfinishedInputText() const
 {
-    if (isPostedLate())
+    if (isUnknownPaymentPosted())
         return {};
-    const auto amount = payment->amount();
-    const bool mayStillSucceed = payment->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
+    const auto amount = paymentForm->amount();
+    const bool mayStillSucceed = paymentForm->isOutcomeUnknown() || !pendingPaymentText.isEmpty() ||
                                  CardPayments::instance()->hasPendingPayment(stay->masterBase.id, amount);
     return !amount.isSet() || amount == Money(0) || amount == refusedAmount
                ? QString()
@@ -98,7 +99,7 @@ QString AdvanceReceipt::unfinishedInputText() const
 void AdvanceReceipt::opened()
 {
     stay->selectedStepName = stepName;
-    failure->clear();
+    failureLabel->clear();
     const auto &sta = stay->masterBase.sta;
     const bool acceptsDeposits =
         !stay->isNew() && !stay->isHistory() && sta != StaySta::CHECKED_OUT && sta != StaySta::CANCELLED;
@@ -110,7 +111,7 @@ void AdvanceReceipt::opened()
 bool AdvanceReceipt::setInitialFocus()
 {
     stopIgnoringEnter(); // the user opened this step on purpose, so the next key press counts
-    payment->focusAmount();
+    paymentForm->focusAmount();
     return true;
 }
 
@@ -119,7 +120,7 @@ void AdvanceReceipt::confirmPayment()
     if (!pendingPaymentText.isEmpty())
         return TypeAhead::ignoreKeysUntilPause(
             LanguageUtil::getMessage(Language::text("taking_open"), pendingPaymentText));
-    payment->confirm(*stay, {openContext(), [this] { sendPayment(); }});
+    paymentForm->confirm(*stay, {contextWhileOpen(), [this] { sendPayment(); }});
 }
 
 void AdvanceReceipt::sendPayment()
@@ -129,36 +130,37 @@ void AdvanceReceipt::sendPayment()
         {this,
          [this, account](const QList<Num> &lines) {
              if (stay->masterBase.id == account)
-                 handlePaymentTaken(lines);
+                 handlePaymentPosted(lines);
          }},
         {this, [this, account](const QString &reason) {
              if (stay->masterBase.id == account) {
                  pendingPaymentText.clear();
-                 failure->setText(reason); // also shown in the form, in case a second Enter closes the dialog unread
+                 failureLabel->setText(
+                     reason); // also shown in the form, in case a second Enter closes the dialog unread
                  Q_EMIT this->stay.messageRequested({});
              }
              if (!reason.isEmpty())
                  TheAlert::show(reason);
              Q_EMIT this->stay.folioChanged();
          }}};
-    if (!payment->submitPayment(*stay, callbacks))
+    if (!paymentForm->submitPayment(*stay, callbacks))
         return;
-    payment->focusAmountIgnoringEnter(); // a second Enter must neither send another payment nor open the next step
-    pendingPaymentText = LanguageUtil::getMessage(Language::text(payment->inAuth() ? "hold_of" : "payment_of"),
-                                                  payment->lastSentAmount().toString());
+    paymentForm->focusAmountIgnoringEnter(); // a second Enter must neither send another payment nor open the next step
+    pendingPaymentText = LanguageUtil::getMessage(Language::text(paymentForm->inAuth() ? "hold_of" : "payment_of"),
+                                                  paymentForm->lastSentAmount().toString());
     Q_EMIT stay.messageRequested(Language::text("settle_taking")); // the server or a card terminal may take long
 }
 
-void AdvanceReceipt::handlePaymentTaken(const QList<Num> &lines)
+void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
 {
-    const bool isHeld = payment->inAuth();
+    const bool isHeld = paymentForm->inAuth();
     if (!isHeld && !lines.isEmpty())
         printDepositReceipt(stay->masterBase.id, lines.last());
-    clear();
-    if (openFlag() && UserAction::current().isLast())
-        payment->focusAmountIgnoringEnter();
+    clearForm();
+    if (openFlag() && UserAction::current().isLatest())
+        paymentForm->focusAmountIgnoringEnter();
     Q_EMIT stay.messageRequested(LanguageUtil::getMessage(Language::text(isHeld ? "preauth_taken" : "deposit_taken"),
-                                                          payment->lastSentAmount().toString()));
-    Q_EMIT stay.depositTaken(payment->lastSentAmount(), isHeld);
+                                                          paymentForm->lastSentAmount().toString()));
+    Q_EMIT stay.depositTaken(paymentForm->lastSentAmount(), isHeld);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
 }

@@ -25,14 +25,14 @@ public:
 private:
     void confirmPayment();
     void sendPayment();
-    void handlePaymentTaken(const QList<Num> &lines);
-    bool isPostedLate() const;
+    void handlePaymentPosted(const QList<Num> &lines);
+    bool isUnknownPaymentPosted() const;
     void handleLatePayment(const CardPayment &latePayment, bool isPosted);
-    void clear();
+    void clearForm();
 
-    PaymentForm *payment;
+    PaymentForm *paymentForm;
     QPushButton *takeBtn;
-    QLabel *failure;
+    QLabel *failureLabel;
     Num shownStayId = -1;
     // A deposit that failed during the check-in; the user was told, so there is no warning that it wasn't taken.
     Money refusedAmount;

@@ -59,7 +59,7 @@ const QList<GridColumn> lineColumns{{"rmno", "room_no", 75},
                                     {.field = "charge", .title = "amount", .width = 75, .text = amount},
                                     postedColumn(125),
                                     {.field = "createUser", .title = "user", .width = 62, .text = postingUser},
-                                    {.field = "closeFlag", .title = "account_sign", .width = 70, .text = folioFlags},
+                                    {.field = "closeFlag", .title = "account_sign", .width = 70, .text = lineMarks},
                                     {.field = "taRemark", .title = "remark", .width = 70, .text = displayRemark}};
 const QList<GridColumn> roomColumns{{"rmno", "room_no", 120},
                                     {"charge", "charge_label", 120},
@@ -102,12 +102,12 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , curRmBtnBar(new ButtonBar)
     , typeBtnBar(new ButtonBar({"house_cate_detail_arr"}, 90))
-    , list(new Grid)
-    , pages(new PageBar(list, pageSize()))
+    , folioGrid(new Grid)
+    , pageBar(new PageBar(folioGrid, pageSize()))
     , outdatedWarning(new QLabel)
 {
-    list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    pages->fetch = [this](int page, int size, const Callback<Container> &show) {
+    folioGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    pageBar->fetch = [this](int page, int size, const Callback<Container> &show) {
         const auto &base = this->stay->masterBase;
         const auto &request = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
                                                       : AccountFacadeService::listAccountByAccntWithPage;
@@ -118,13 +118,13 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         // Loads in the background, because the user may already be pressing shortcuts.
         const BackgroundScope background(loadFailureHandler());
         request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
-                {openContext(), latest([this, show](const Container &answer) {
+                {contextWhileOpen(), latestFolioRequest([this, show](const Container &answer) {
                      {
-                         const QSignalBlocker blocker(list);
+                         const QSignalBlocker blocker(folioGrid);
                          show(answer);
                      }
                      outdatedWarning->hide();
-                     lines.clear();
+                     pageLines.clear();
                      for (const auto &row : answer.results) {
                          auto line = toRecord<AccountTransRmDto>(row);
                          if (line.rmno.isEmpty())
@@ -132,31 +132,34 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
                          // A reservation's transfers show the account number, because not every account has a room.
                          if (this->stay->isReservation() || line.transRmno.isEmpty())
                              line.transRmno = line.transAccnt.toString();
-                         lines.append(line);
+                         pageLines.append(line);
                      }
-                     showRows();
+                     showFolio();
                  })});
     };
-    Row sums{pages, stretch};
+    Row sums{pageBar, stretch};
     for (const auto *caption : {"folio_lines_shown", "charge_label", "pay_label", ""}) {
         balanceCaption = new QLabel; // the last label remains, because only its caption changes
         if (*caption)
             setText(balanceCaption, caption);
         setStyleClass(balanceCaption, "muted");
         sums->addWidget(balanceCaption);
-        sums->addWidget(totals.emplaceBack(new QLabel));
+        sums->addWidget(totalLabels.emplaceBack(new QLabel));
     }
-    setStyleClass(totals.last(), "title");
+    setStyleClass(totalLabels.last(), "title");
     setText(outdatedWarning, "folio_outdated");
     setStyleClass(outdatedWarning, "warning");
     outdatedWarning->hide();
-    Column{
-        Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch}, {list, 1}, outdatedWarning, sums, new ActionBar(actions, 5)}
+    Column{Row{curRmBtnBar, allBtnBar, typeBtnBar, stretch},
+           {folioGrid, 1},
+           outdatedWarning,
+           sums,
+           new ActionBar(actions, 5)}
         .attachTo(this);
 
     updateScopeLabels();
     typeBtnBar->button(ByRoom)->hide();
-    list->canExpand = [this](const QVariant &row, bool opening) {
+    folioGrid->canExpand = [this](const QVariant &row, bool opening) {
         if (!opening || !hasUnloadedLines(row))
             return true;
         fetchRoomLines(row);
@@ -174,26 +177,26 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
             moveFocusToList();
     });
     connect(actions, &ActionList::outcomeUnknown, &stay, [&stay] { stay.reload(); });
-    connect(allBtnBar, &ButtonBar::changed, this, [this] { pages->restart(); });
+    connect(allBtnBar, &ButtonBar::changed, this, [this] { pageBar->fetchFirstPage(); });
     connect(curRmBtnBar, &ButtonBar::changed, this, [this](int scope) {
-        setScope(scope == 1);
-        pages->restart();
+        setLinkedRoomsShown(scope == 1);
+        pageBar->fetchFirstPage();
     });
-    connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showRows);
+    connect(typeBtnBar, &ButtonBar::changed, this, &CheckinInfo::showFolio);
     const auto handleUserSelection = [this] {
         isAutoSelected = false;
         linesToReselect.clear();
         updateSelection();
     };
-    connect(list, &Grid::rowsSelected, this, handleUserSelection);
+    connect(folioGrid, &Grid::rowsSelected, this, handleUserSelection);
     // If the user clicks a line that is selected by default, it counts as selected by the user.
-    connect(list, &Grid::clicked, this, handleUserSelection);
-    actions->bindToSelection(list);
-    connect(list, &Grid::picked, this, [this](const QVariant &row) {
+    connect(folioGrid, &Grid::clicked, this, handleUserSelection);
+    actions->bindToSelection(folioGrid);
+    connect(folioGrid, &Grid::picked, this, [this](const QVariant &row) {
         // Opens the remark of a line. Does nothing for a group of lines, or if the user hasn't selected the
         // line, because a late Enter must not open a remark.
         const bool isLine = row.metaType() == QMetaType::fromType<AccountTransRmDto>();
-        if (isLine && list->selectedItems().size() == 1 && !isAutoSelected)
+        if (isLine && folioGrid->selectedItems().size() == 1 && !isAutoSelected)
             AccountRemarkWnd::open(toRecord<AccountTransRmDto>(row), this->stay->isHistory());
     });
 }
@@ -201,22 +204,22 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
 void CheckinInfo::opened()
 {
     stay->selectedStepName = stepName;
-    EventLocator::listen(EventTypes::DATAGRID_REFRESH, openContext(), [this](const QList<Num> &ids) {
+    EventLocator::listen(EventTypes::DATAGRID_REFRESH, contextWhileOpen(), [this](const QList<Num> &ids) {
         const auto knownLines =
             std::ranges::count_if(currentSelection, [&](const auto &line) { return ids.contains(line.id); });
         // Selects the lines that were just posted. In a grouped view, doesn't select them: they would only become
         // visible when the user switches to single lines, and would then look like the user's selection.
-        linesToReselect = knownLines > 0 || grouping() == Lines ? ids : QList<Num>();
+        linesToReselect = knownLines > 0 || grouping() == SingleLines ? ids : QList<Num>();
         if (knownLines > 0 && ids.size() > 1) // the payment for these lines would be in another group
-            typeBtnBar->setSelectedIndex(Lines);
+            typeBtnBar->setSelectedIndex(SingleLines);
         // If the payment for the selected lines is added to them, the selection still counts as the user's
         // choice.
-        if (grouping() == Lines && !ids.isEmpty())
+        if (grouping() == SingleLines && !ids.isEmpty())
             isAutoSelected = knownLines == 0 || (isAutoSelected && knownLines == ids.size());
-        pages->reload();
+        pageBar->reload();
     });
-    EventLocator::listen(EventTypes::OPEN_ME, openContext(), [this](Num accnt) { openOtherAccount(accnt); });
-    resetView();
+    EventLocator::listen(EventTypes::OPEN_ME, contextWhileOpen(), [this](Num accnt) { openOtherAccount(accnt); });
+    resetFolio();
     if (balance) // the folio may have changed since the balance was loaded
         Q_EMIT stay.folioChanged();
 }
@@ -226,39 +229,39 @@ void CheckinInfo::opened()
 void CheckinInfo::moveFocusToList()
 {
     auto *focusedWidget = focusWidget();
-    if (!focusedWidget || focusedWidget == list)
+    if (!focusedWidget || focusedWidget == folioGrid)
         return;
     const bool hadFocus = focusedWidget->hasFocus();
     focusedWidget->clearFocus();
     if (hadFocus)
-        list->setFocus(Qt::OtherFocusReason);
+        folioGrid->setFocus(Qt::OtherFocusReason);
 }
 
-void CheckinInfo::resetView()
+void CheckinInfo::resetFolio()
 {
     moveFocusToList();
     selectDefaultView();
     linesToReselect.clear();
     // Discards pending replies, so that another stay's lines or settlements are never shown.
-    latest.discardPending();
+    latestFolioRequest.discardPending();
     latestSettlements.discardPending();
     // After a check-out, there is always a settlement. Its actions are enabled at once, because the user may
     // press their keys before the list is loaded.
     hasSettlements = stay->masterBase.sta == StaySta::CHECKED_OUT;
-    lines.clear();
+    pageLines.clear();
     outdatedWarning->hide();
-    showRows();
+    showFolio();
     if (!stay->isNew()) {
-        for (auto *total : std::as_const(totals))
+        for (auto *total : std::as_const(totalLabels))
             total->clear();
-        pages->restart();
+        pageBar->fetchFirstPage();
     }
 }
 
 void CheckinInfo::setPageValues()
 {
     if (openFlag())
-        resetView();
+        resetFolio();
 }
 
 void CheckinInfo::selectDefaultView()
@@ -272,8 +275,8 @@ void CheckinInfo::selectDefaultView()
     const bool wasSingleRoom = base.id == singleRoomStayId;
     const bool showsOnlyThisRoom = std::exchange(StaticVar::forceCurrentRoom, false) ||
                                    (!scopeOption.isEmpty() && scopeOption != u"F") || wasSingleRoom;
-    setScope(hasLinkedRooms && !stay->isReservation() && !showsOnlyThisRoom);
-    typeBtnBar->setSelectedIndex(hasLinkedRooms && curRmBtnBar->selectedIndex() == 1 ? ByRoom : Lines);
+    setLinkedRoomsShown(hasLinkedRooms && !stay->isReservation() && !showsOnlyThisRoom);
+    typeBtnBar->setSelectedIndex(hasLinkedRooms && curRmBtnBar->selectedIndex() == 1 ? ByRoom : SingleLines);
     const bool isSettled =
         base.charge == base.pay && (base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED ||
                                     ((hasLinkedRooms || stay->isReservation()) && base.sta == StaySta::NO_SHOW));
@@ -287,7 +290,7 @@ void CheckinInfo::updateScopeLabels()
                                                 : QStringList("nowguesthouse_alllinkbill_arr"));
 }
 
-void CheckinInfo::setScope(bool includesLinkedRooms)
+void CheckinInfo::setLinkedRoomsShown(bool includesLinkedRooms)
 {
     curRmBtnBar->setSelectedIndex(includesLinkedRooms);
     singleRoomStayId = includesLinkedRooms || stay->masterLinkList.isEmpty() ? Num() : stay->masterBase.id;
@@ -306,12 +309,12 @@ void CheckinInfo::fetchRooms()
                                             : AccountFacadeService::listResrvAllAccount;
     const BackgroundScope background(loadFailureHandler());
     request(stay->masterBase.id, allBtnBar->selectedIndex() == 1,
-            {openContext(), latest([this](const QVariantList &answer) {
+            {contextWhileOpen(), latestFolioRequest([this](const QVariantList &answer) {
                  outdatedWarning->hide();
-                 rooms = reservationFolios(answer);
-                 lines.clear();
+                 reservationRooms = roomFolioRows(answer);
+                 pageLines.clear();
                  loadingRooms.clear();
-                 showRows();
+                 showFolio();
              })});
 }
 
@@ -335,13 +338,13 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
     loadingRooms.insert(rmno);
     const auto show = [this, room, rmno](const QVariantList &answer) {
         loadingRooms.remove(rmno);
-        const int index = int(rooms.indexOf(room));
+        const int index = int(reservationRooms.indexOf(room));
         if (index < 0) // the list was reloaded meanwhile
             return;
-        rooms[index] = addRoomLines(room.toMap(), answer, lines);
-        const QSignalBlocker blocker(list);
-        list->setRows(rooms);
-        list->expandItem(list->model()->find(rooms[index]));
+        reservationRooms[index] = addRoomLines(room.toMap(), answer, pageLines);
+        const QSignalBlocker blocker(folioGrid);
+        folioGrid->setRows(reservationRooms);
+        folioGrid->expandItem(folioGrid->model()->findRow(reservationRooms[index]));
         restoreSelection();
         updateSelection();
     };
@@ -349,20 +352,20 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
                                           loadingRooms.remove(rmno);
                                           MivoUtil::showFaultMessage(fault);
                                       }});
-    request(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {openContext(), show});
+    request(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {contextWhileOpen(), show});
 }
 
-void CheckinInfo::showRows()
+void CheckinInfo::showFolio()
 {
-    const QSignalBlocker blocker(list);
-    pages->setVisible(!isWholeReservation());
+    const QSignalBlocker blocker(folioGrid);
+    pageBar->setVisible(!isWholeReservation());
     typeBtnBar->setVisible(!isWholeReservation());
-    list->setTree(isWholeReservation() || grouping() == ByCode); // a flat list isn't indented
+    folioGrid->setTree(isWholeReservation() || grouping() == ByCode); // a flat list isn't indented
     if (isWholeReservation()) {
-        const int treeOfRooms = Lines + 1;
+        const int treeOfRooms = SingleLines + 1;
         if (std::exchange(shownColumns, treeOfRooms) != treeOfRooms)
-            list->setColumns(reservationColumns);
-        list->setRows(rooms);
+            folioGrid->setColumns(reservationColumns);
+        folioGrid->setRows(reservationRooms);
         return updateSelection();
     }
     if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
@@ -371,17 +374,17 @@ void CheckinInfo::showRows()
             columns[0].width += 45;
             columns[2].width -= 45;
         }
-        list->setColumns(columns);
+        folioGrid->setColumns(columns);
     }
     switch (grouping()) {
     case ByRoom:
-        list->setRows(groupLinesByRoom(lines));
+        folioGrid->setRows(groupLinesByRoom(pageLines));
         break;
     case ByCode:
-        list->setRows(groupLinesByCode(lines));
+        folioGrid->setRows(groupLinesByCode(pageLines));
         break;
-    case Lines:
-        list->setRows(lines);
+    case SingleLines:
+        folioGrid->setRows(pageLines);
         restoreSelection();
     }
     updateSelection();
@@ -391,15 +394,15 @@ void CheckinInfo::restoreSelection()
 {
     if (linesToReselect.isEmpty())
         return;
-    list->selectWhere(
+    folioGrid->selectWhere(
         [this](const QVariant &line) { return linesToReselect.contains(value(line, "id").value<Num>()); });
 }
 
 void CheckinInfo::postCharge()
 {
     if (curRmBtnBar->selectedIndex() == 1) {
-        setScope(false);
-        pages->restart();
+        setLinkedRoomsShown(false);
+        pageBar->fetchFirstPage();
     }
     actions->run("folio_post");
 }
@@ -407,13 +410,13 @@ void CheckinInfo::postCharge()
 // Opens the account at the other end of a transfer.
 void CheckinInfo::openOtherAccount(Num accnt)
 {
-    FMasterFacadeService::findAbstractByMasterId({}, accnt, {openContext(), [](const std::optional<FMasterDto> &other) {
-                                                                 if (other)
-                                                                     Views::openClient(StayDesk::screenFor(*other),
-                                                                                       QVariant::fromValue(*other));
-                                                                 else
-                                                                     TheAlert::show(Language::text("stay_gone"));
-                                                             }});
+    FMasterFacadeService::findAbstractByMasterId(
+        {}, accnt, {contextWhileOpen(), [](const std::optional<FMasterDto> &other) {
+                        if (other)
+                            Views::openClient(StayDesk::detailScreenOf(*other), QVariant::fromValue(*other));
+                        else
+                            TheAlert::show(Language::text("stay_gone"));
+                    }});
 }
 
 // Shows the totals of the selected lines, or of all lines if none is selected.
@@ -421,36 +424,38 @@ void CheckinInfo::updateSelection()
 {
     // A room's lines are loaded when it is selected or expanded.
     bool isLoading = false;
-    for (const auto &row : list->selectedItems())
+    for (const auto &row : folioGrid->selectedItems())
         if (hasUnloadedLines(row)) {
             fetchRoomLines(row);
             isLoading = true;
         }
     if (isLoading)
         return;
-    currentSelection = selectedLines(lines, list->selectedItems());
+    currentSelection = findSelectedLines(pageLines, folioGrid->selectedItems());
     showTotals(isWholeReservation() && currentSelection.isEmpty()
-                   ? FolioTotals::ofRooms(rooms)
-                   : FolioTotals::of(currentSelection.isEmpty() ? lines : currentSelection));
+                   ? FolioTotals::sumOfRooms(reservationRooms)
+                   : FolioTotals::sumOfLines(currentSelection.isEmpty() ? pageLines : currentSelection));
     actions->refresh();
 }
 
 void CheckinInfo::showTotals(const FolioTotals &sum)
 {
-    const auto lineCount = isWholeReservation() ? FolioTotals::ofRooms(rooms).lines : int(lines.size());
+    const auto lineCount =
+        isWholeReservation() ? FolioTotals::sumOfRooms(reservationRooms).lineCount : int(pageLines.size());
     const auto amountWithCount = [](Money amount, int count) {
         return amount.toString() + " (" + QString::number(count) + ')';
     };
-    const QString texts[] = {QString("%1/%2").arg(sum.lines).arg(lineCount), amountWithCount(sum.charge, sum.charges),
-                             amountWithCount(sum.pay, sum.payments), amountWithCount(sum.balance(), sum.lines)};
-    for (int i = 0; i < totals.size(); ++i)
-        totals[i]->setText(texts[i]);
-    pages->showTotalRecords(pages->getTotalPage() > 1); // a single page already shows all lines
+    const QString texts[] = {QString("%1/%2").arg(sum.lineCount).arg(lineCount),
+                             amountWithCount(sum.charge, sum.chargeCount), amountWithCount(sum.pay, sum.paymentCount),
+                             amountWithCount(sum.balance(), sum.lineCount)};
+    for (int i = 0; i < totalLabels.size(); ++i)
+        totalLabels[i]->setText(texts[i]);
+    pageBar->showTotalRecords(pageBar->getTotalPage() > 1); // a single page already shows all lines
     // Changes the caption, because the total of some lines or of one page isn't what the guest owes.
-    const bool isPage = !isWholeReservation() && pages->getTotalPage() > 1;
-    balanceCaption->setText(sum.lines == lineCount
+    const bool isPage = !isWholeReservation() && pageBar->getTotalPage() > 1;
+    balanceCaption->setText(sum.lineCount == lineCount
                                 ? Language::text(isPage ? "folio_page_balance" : "balance")
-                                : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lines, lineCount));
+                                : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lineCount, lineCount));
 }
 
 FolioView CheckinInfo::folioView() const
@@ -463,15 +468,15 @@ FolioView CheckinInfo::folioView() const
             stay->isHistory(),
             balance,
             isAutoSelected,
-            isWholeReservation() ? rooms.isEmpty() : lines.isEmpty()};
+            isWholeReservation() ? reservationRooms.isEmpty() : pageLines.isEmpty()};
 }
 
 void CheckinInfo::fetchSettlements()
 {
     const IgnoreFailures background;
-    AccountFacadeService::listAccountClose(stay->masterBase.id,
-                                           {openContext(), latestSettlements([this](const QVariantList &settlements) {
-                                                hasSettlements = !settlements.isEmpty();
-                                                actions->refresh();
-                                            })});
+    AccountFacadeService::listAccountClose(
+        stay->masterBase.id, {contextWhileOpen(), latestSettlements([this](const QVariantList &settlements) {
+                                  hasSettlements = !settlements.isEmpty();
+                                  actions->refresh();
+                              })});
 }

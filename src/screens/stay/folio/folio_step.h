@@ -30,14 +30,14 @@ public:
     void postCharge();
 
 private:
-    enum Grouping { ByRoom, ByCode, Lines };
+    enum Grouping { ByRoom, ByCode, SingleLines };
     Grouping grouping() const;
-    void resetView();
+    void resetFolio();
     void moveFocusToList();
     void selectDefaultView();
-    void setScope(bool includesLinkedRooms);
+    void setLinkedRoomsShown(bool includesLinkedRooms);
     void updateScopeLabels();
-    void showRows();
+    void showFolio();
     void updateSelection();
     void restoreSelection();
     void showTotals(const FolioTotals &sum);
@@ -52,14 +52,14 @@ private:
     FolioView folioView() const;
 
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
-    Grid *list;
-    PageBar *pages;
+    Grid *folioGrid;
+    PageBar *pageBar;
     QLabel *outdatedWarning;
     QLabel *balanceCaption;
-    QList<QLabel *> totals;
-    QList<AccountTransRmDto> lines; // lines of the current page
-    QVariantList rooms;             // all rooms of the reservation
-    StaleReplyFilter latest, latestSettlements;
+    QList<QLabel *> totalLabels;
+    QList<AccountTransRmDto> pageLines; // lines of the current page
+    QVariantList reservationRooms;      // all rooms of the reservation
+    StaleReplyFilter latestFolioRequest, latestSettlements;
     QSet<QString> loadingRooms; // rooms whose lines are being loaded
     int shownColumns = -1;
     Num singleRoomStayId; // the stay whose linked rooms the user has hidden

@@ -31,7 +31,7 @@ void removeScanNotice() { NoticeBar::removeNotice(scanNoticeName); }
 
 std::function<void()> suspendScanNotice()
 {
-    const auto notice = NoticeBar::extractNotices(scanNoticeName);
+    const auto notice = NoticeBar::takeNotices(scanNoticeName);
     return notice.isEmpty() ? std::function<void()>() : [notice] { NoticeBar::showNotice(notice); };
 }
 
@@ -57,7 +57,7 @@ std::shared_ptr<DocumentScanner::Documents> DocumentScanner::sharedDocuments()
     return documents;
 }
 
-void DocumentScanner::open(QObject *newOwner)
+void DocumentScanner::connectScanner(QObject *newOwner)
 {
     owner = newOwner;
     connect(newOwner, &QObject::destroyed, this, &DocumentScanner::disconnectIfUnused);
@@ -105,7 +105,7 @@ void DocumentScanner::queuePhoto(const QString &idNo, const std::shared_ptr<void
     pendingPhotos.append({idNo, saveHold});
     if (pendingPhotos.size() == 1)
         fetchNextPhoto();
-    QTimer::singleShot(timeout, this, [this, idNo] {
+    QTimer::singleShot(maxPhotoWait, this, [this, idNo] {
         for (auto &photo : pendingPhotos)
             if (photo.idNo == idNo)
                 photo.saveHold.reset();
@@ -118,7 +118,7 @@ void DocumentScanner::fetchNextPhoto()
     if (pendingPhotos.isEmpty())
         return disconnectIfUnused();
     if (send(IntSocketUtil::scanIdCardPic(pendingPhotos.first().idNo)))
-        photoTimeout.start(timeout);
+        photoTimeout.start(maxPhotoWait);
     else
         pendingPhotos.clear();
 }
@@ -141,7 +141,7 @@ QHash<QString, ScannedGuest> DocumentScanner::documentsOf(const FMasterDto &stay
 
 void DocumentScanner::handleReply(const DeviceReply &reply)
 {
-    setState(reply.isSuccess() ? QString() : reply.message());
+    setConnectionError(reply.isSuccess() ? QString() : reply.message());
     if (!reply.isSuccess()) {
         Q_EMIT documentsFound({});
         if (photoTimeout.isActive()) // the failure may belong to the photo

@@ -32,7 +32,7 @@ public:
     explicit DocumentScanner(int number = 10, bool wantsPhotos = true);
     // Connects to the scanner until `owner` is destroyed. Documents that are already on the scanner are reported
     // by documentsFound(), but not by documentScanned().
-    void open(QObject *owner);
+    void connectScanner(QObject *owner);
     void requestDocuments();
 
     // Requests the photo of a document. Pass `saveHold` to delay a save until the photo has arrived, for a few
@@ -42,7 +42,7 @@ public:
     QHash<QString, ScannedGuest> documentsOf(const FMasterDto &stay) const;
     void removeDocument(const QString &idNo) { documents->remove(idNo); }
 
-    static inline std::chrono::milliseconds timeout{4000};
+    static inline std::chrono::milliseconds maxPhotoWait{4000};
 
 Q_SIGNALS:
     // Reports all documents that are on the scanner. The list is empty if the scanner has failed.

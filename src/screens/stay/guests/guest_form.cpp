@@ -101,9 +101,12 @@ FieldTable *GuestForm::tableOfField(QByteArrayView name) const
     return mainFields->control(guestFieldPath(name)) ? mainFields : otherFields;
 }
 
-QWidget *GuestForm::control(QByteArrayView name) const { return tableOfField(name)->control(guestFieldPath(name)); }
+QWidget *GuestForm::inputOfField(QByteArrayView name) const
+{
+    return tableOfField(name)->control(guestFieldPath(name));
+}
 
-QString GuestForm::text(QByteArrayView name) const { return tableOfField(name)->text(guestFieldPath(name)); }
+QString GuestForm::fieldText(QByteArrayView name) const { return tableOfField(name)->text(guestFieldPath(name)); }
 
 void GuestForm::show(const FMasterDto &guest)
 {
@@ -123,10 +126,10 @@ void GuestForm::writeTo(FMasterDto &guest)
         fields->writeTo(guest);
 }
 
-void GuestForm::lock(const StayFieldLocks &locks)
+void GuestForm::applyLocks(const StayFieldLocks &locks)
 {
-    mainFields->lock("stay", locks.all);
-    mainFields->lock("card", locks.card);
+    mainFields->lock("stay", locks.areAllFieldsLocked);
+    mainFields->lock("card", locks.isMemberCardLocked);
 }
 
 void GuestForm::clearValueErrors()

@@ -29,9 +29,9 @@ public:
     void showMoreFields(bool more);
 
     // `name` is a field name as in MasterUtil::guestField(), for example "idNo".
-    QWidget *control(QByteArrayView name) const;
+    QWidget *inputOfField(QByteArrayView name) const;
     // Returns the text without surrounding spaces.
-    QString text(QByteArrayView name) const;
+    QString fieldText(QByteArrayView name) const;
 
     // Fills the fields. A field that already shows its value isn't touched, so the cursor stays where it is.
     void show(const FMasterDto &guest);
@@ -40,7 +40,7 @@ public:
     // Updates the fields after the shown guest was changed elsewhere in the program. Invalid text stays until the
     // user corrects it.
     void showExternalChanges(const FMasterDto &guest);
-    void lock(const StayFieldLocks &locks);
+    void applyLocks(const StayFieldLocks &locks);
     void clearValueErrors();
     // Sets the spacing of the fields, for example to fit a small screen.
     void setMeasures(const FormLayout::Measures &measures);

@@ -27,7 +27,7 @@ bool IdentityCheck::hasNationalIdType(const MasterGuest &guest)
     return guest.idCode == (nationalIdType.isEmpty() ? QStringLiteral("01") : nationalIdType);
 }
 
-bool IdentityCheck::isInHouse() const
+bool IdentityCheck::areGuestsInHouse() const
 {
     const auto &sta = stay.sharedRecord()->masterBase.sta;
     return sta == StaySta::IN_HOUSE || (checksInOnSave && sta == StaySta::RESERVED);
@@ -35,12 +35,12 @@ bool IdentityCheck::isInHouse() const
 
 bool IdentityCheck::rejectsDuplicateIds() const
 {
-    return isInHouse() && optionValue("walkin", "allow_same_idno_f") == u"F";
+    return areGuestsInHouse() && optionValue("walkin", "allow_same_idno_f") == u"F";
 }
 
 void IdentityCheck::validateIdNo(const FMasterDto &guest)
 {
-    if (!isInHouse() || guest.masterGuest.idNo.isEmpty() || !hasNationalIdType(guest.masterGuest) ||
+    if (!areGuestsInHouse() || guest.masterGuest.idNo.isEmpty() || !hasNationalIdType(guest.masterGuest) ||
         !isOptionOn("system", "cn_id_check"))
         return;
     const LookupScope background(this);
@@ -60,7 +60,7 @@ void IdentityCheck::fetchGuestInfo(const FMasterDto &guest, bool hasDocument)
     const LookupScope background(this);
     fetchMembers(guest);
     fetchKnownGuest(guest, hasDocument);
-    fetchOtherStays(guest);
+    checkDuplicateIdNo(guest);
 }
 
 void IdentityCheck::fetchMembers(const FMasterDto &guest)
@@ -111,13 +111,13 @@ void IdentityCheck::fetchProfile(const QString &idNo, const Callback<QVariant> &
          }});
 }
 
-void IdentityCheck::recheckOtherStays(const FMasterDto &guest)
+void IdentityCheck::recheckDuplicateIdNo(const FMasterDto &guest)
 {
-    if (rejectsDuplicateIds() && !isInOtherRoom(guest))
-        fetchOtherStays(guest, true); // the user already knows about other reservations
+    if (rejectsDuplicateIds() && !isIdNoInOtherRoom(guest))
+        checkDuplicateIdNo(guest, true); // the user already knows about other reservations
 }
 
-void IdentityCheck::fetchOtherStays(const FMasterDto &guest, bool onlyInHouse)
+void IdentityCheck::checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse)
 {
     const auto idNo = guest.masterGuest.idNo;
     if (isIdNoUnchanged(guest))
@@ -129,7 +129,7 @@ void IdentityCheck::fetchOtherStays(const FMasterDto &guest, bool onlyInHouse)
         if (const auto hold = weakHold.lock())
             hold->reset();
     });
-    MasterIdNoLiving::fetchStays(
+    MasterIdNoLiving::fetchStaysWithIdNo(
         guest.masterBase, idNo,
         {this, [this, guest, idNo, onlyInHouse, hold](QVariantList stays) {
              const auto isStayInHouse = [](const QVariant &row) {
@@ -155,11 +155,12 @@ void IdentityCheck::fetchOtherStays(const FMasterDto &guest, bool onlyInHouse)
              // Uses the current data, because the guest's type of document may have changed since the request.
              const bool isRejected = isIdNoRejected(*currentGuest);
              if (isRejected)
-                 Q_EMIT idNoRejected(guest, Language::text(rejectionText(guest)));
+                 Q_EMIT idNoRejected(guest, Language::text(idNoRejectionKey(guest)));
              // Uses a notice, because the user is already typing in the next fields.
-             MasterIdNoLiving::showNotice(
+             MasterIdNoLiving::showDuplicateIdNoNotice(
                  "note_produce_rema", idNo, stays,
-                 isRejected ? Language::text(rejectionText(guest, "system_set_no_one_card_to_more_house")) : QString());
+                 isRejected ? Language::text(idNoRejectionKey(guest, "system_set_no_one_card_to_more_house"))
+                            : QString());
          }});
 }
 
@@ -189,24 +190,24 @@ void IdentityCheck::resumeSave()
         std::exchange(pendingSave, {})();
 }
 
-void IdentityCheck::discardResults(const QString &idNo)
+void IdentityCheck::discardIdNoResults(const QString &idNo)
 {
     if (duplicateIdNos.remove(idNo))
         Q_EMIT idNoReleased(idNo);
-    MasterIdNoLiving::removeNotice(idNo);
+    MasterIdNoLiving::removeDuplicateIdNoNotice(idNo);
 }
 
-bool IdentityCheck::isInOtherRoom(const FMasterDto &guest) const
+bool IdentityCheck::isIdNoInOtherRoom(const FMasterDto &guest) const
 {
     return duplicateIdNos.contains(guest.masterGuest.idNo) && !isIdNoUnchanged(guest);
 }
 
 bool IdentityCheck::isIdNoRejected(const FMasterDto &guest) const
 {
-    return isInOtherRoom(guest) && (!checksOnlyNationalIds || MasterUtil::hasNationalId(guest.masterGuest));
+    return isIdNoInOtherRoom(guest) && (!checksOnlyNationalIds || MasterUtil::hasNationalId(guest.masterGuest));
 }
 
-const char *IdentityCheck::rejectionText(const FMasterDto &guest, const char *defaultText) const
+const char *IdentityCheck::idNoRejectionKey(const FMasterDto &guest, const char *defaultText) const
 {
     const auto hasSameIdNo = [&](const FMasterDto &other) { return other.masterGuest.idNo == guest.masterGuest.idNo; };
     return hasSameIdNo(*stay) + std::ranges::count_if(stay->masterLiveList, hasSameIdNo) > 1 ? "number_of_sharer"
@@ -221,7 +222,7 @@ bool IdentityCheck::isIdNoInvalid(const FMasterDto &guest) const
 
 bool IdentityCheck::isIdNoUnchanged(const FMasterDto &guest) const
 {
-    auto loadedStay = stay.loaded();
+    auto loadedStay = stay.loadedRecord();
     const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuest(loadedStay, guest.masterBase.id);
     return loadedGuest && loadedGuest->masterGuest.idNo == guest.masterGuest.idNo;
 }

@@ -28,10 +28,10 @@ public:
     // Looks up the memberships, the profile and other stays for the guest's ID number. If `hasDocument`, doesn't
     // ask whom the number belongs to, because the scanned document contains that.
     void fetchGuestInfo(const FMasterDto &guest, bool hasDocument);
-    void fetchOtherStays(const FMasterDto &guest, bool onlyInHouse = false);
+    void checkDuplicateIdNo(const FMasterDto &guest, bool onlyInHouse = false);
     // Call before a save. Looks for other stays again, because a colleague may have checked in a guest with the
     // same number meanwhile.
-    void recheckOtherStays(const FMasterDto &guest);
+    void recheckDuplicateIdNo(const FMasterDto &guest);
     // Fetches the profile of the guest with this ID number. If `isExpected`, the guest hasn't arrived yet. A notice
     // then warns the user if the guest is blacklisted.
     void fetchProfile(const QString &idNo, const Callback<QVariant> &proceed, bool isExpected = true);
@@ -41,14 +41,14 @@ public:
     std::shared_ptr<void> holdSave();
 
     // Whether a guest in another room has the same ID number. isIdNoRejected() tells whether that is an error.
-    bool isInOtherRoom(const FMasterDto &guest) const;
+    bool isIdNoInOtherRoom(const FMasterDto &guest) const;
     bool isIdNoRejected(const FMasterDto &guest) const;
     // Returns the text key of the error for a rejected ID number: `defaultText`, or a special text if another guest
     // of this room has the same number.
-    const char *rejectionText(const FMasterDto &guest, const char *defaultText = "no_one_ucard_to_more_house") const;
+    const char *idNoRejectionKey(const FMasterDto &guest, const char *defaultText = "no_one_ucard_to_more_house") const;
     // Whether the authorities don't know the number.
     bool isIdNoInvalid(const FMasterDto &guest) const;
-    void discardResults(const QString &idNo);
+    void discardIdNoResults(const QString &idNo);
 
 Q_SIGNALS:
     // The number is invalid, or belongs to a guest in another room.
@@ -64,7 +64,7 @@ private:
     void fetchMembers(const FMasterDto &guest);
     void fetchKnownGuest(const FMasterDto &guest, bool hasDocument);
     // Whether the guests are in the house, or will be after the next save.
-    bool isInHouse() const;
+    bool areGuestsInHouse() const;
     bool rejectsDuplicateIds() const;
     // Whether the guest was loaded with this number.
     bool isIdNoUnchanged(const FMasterDto &guest) const;

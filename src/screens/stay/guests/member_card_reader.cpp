@@ -12,14 +12,14 @@ MemberCardReader::MemberCardReader()
     : DeviceButton("member", "readCard")
 {
     connect(this, &QPushButton::clicked, this, [this] {
-        latest.discardPending();
+        latestMemberQuery.discardPending();
         send(IntSocketUtil::memCard("4"));
     });
 }
 
-void MemberCardReader::open(QObject *owner)
+void MemberCardReader::connectReader(QObject *owner)
 {
-    latest.discardPending();
+    latestMemberQuery.discardPending();
     connectDevice(
         IntSocketUtil::MEMCARD, owner, [this](const DeviceReply &reply) { handleReply(reply); },
         [this] {
@@ -40,8 +40,8 @@ void MemberCardReader::handleReply(const DeviceReply &reply)
     const bool isRead = reply.field(2) == u"4";
     const auto message = reply.field(isRead ? 3 : 2);
     if (!isRead && (wasProbing || message == StaticConst::SERVER_NOT_START))
-        return setState(message);
-    setState();
+        return setConnectionError(message);
+    setConnectionError();
     if (wasProbing || message.isEmpty())
         return;
     isRead &&reply.isSuccess() ? readCardText(message, hold) : void(TheAlert::show(message));
@@ -57,27 +57,28 @@ void MemberCardReader::readCardText(const QString &text, const std::shared_ptr<v
             return showError(card.errorKey);
         if (!card.cardNo.isEmpty())
             return findMember(card.cardNo, heldSave);
-        CardFacadeService::findCardBaseById(card.innerCardNo.toDouble(),
-                                            {this, latest([=, this](const std::optional<CardBase> &storedCard) {
-                                                 if (!storedCard)
-                                                     showError("member_notfind");
-                                                 else if (storedCard->crc != card.crc)
-                                                     showError("card_data_failure");
-                                                 else
-                                                     findMember(storedCard->cardNo, heldSave);
-                                             })});
+        CardFacadeService::findCardBaseById(
+            card.innerCardNo.toDouble(), {this, latestMemberQuery([=, this](const std::optional<CardBase> &storedCard) {
+                                              if (!storedCard)
+                                                  showError("member_notfind");
+                                              else if (storedCard->crc != card.crc)
+                                                  showError("card_data_failure");
+                                              else
+                                                  findMember(storedCard->cardNo, heldSave);
+                                          })});
     };
-    SysOptionFacadeService::findSysOptionByCatalogItem("member", "provider", {this, latest(parseCard)});
+    SysOptionFacadeService::findSysOptionByCatalogItem("member", "provider", {this, latestMemberQuery(parseCard)});
 }
 
 void MemberCardReader::findMember(const QString &cardNo, const std::shared_ptr<void> &hold)
 {
     CardFacadeService::findPersonWithCardByCardNo(
-        cardNo, "F", {this, latest([this, cardNo, heldSave = hold](const std::optional<MemberWithCardDto> &member) {
-                          const auto sta = member ? member->cardInfoDto.cardBase.sta : QString();
-                          if (sta == u"I" || sta == u"Y")
-                              Q_EMIT cardRead(*member);
-                          else
-                              TheAlert::show(LanguageUtil::getMessage(Language::text("card_no_used"), cardNo));
-                      })});
+        cardNo, "F",
+        {this, latestMemberQuery([this, cardNo, heldSave = hold](const std::optional<MemberWithCardDto> &member) {
+             const auto sta = member ? member->cardInfoDto.cardBase.sta : QString();
+             if (sta == u"I" || sta == u"Y")
+                 Q_EMIT cardRead(*member);
+             else
+                 TheAlert::show(LanguageUtil::getMessage(Language::text("card_no_used"), cardNo));
+         })});
 }

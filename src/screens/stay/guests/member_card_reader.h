@@ -10,7 +10,7 @@ class MemberCardReader : public DeviceButton
 public:
     MemberCardReader();
     // Checks whether the reader is connected. Ignores a card that is already on it.
-    void open(QObject *owner);
+    void connectReader(QObject *owner);
 
     std::shared_ptr<void> saveHold; // delays a save until the card's holder is known
 
@@ -23,5 +23,5 @@ private:
     void findMember(const QString &cardNo, const std::shared_ptr<void> &hold);
 
     bool isProbingReader = false;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestMemberQuery;
 };

@@ -29,9 +29,9 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     , stay(stay)
     , scanner(scanner)
     , options(options)
-    , identity(new IdentityCheck(stay, options.checksInOnSave, options.checksOnlyNationalIds))
+    , identityCheck(new IdentityCheck(stay, options.checksInOnSave, options.checksOnlyNationalIds))
 {
-    identity->setParent(form);
+    identityCheck->setParent(form);
     const auto initializeGuests = [this] {
         if (at(0).isNew() && at(0).masterGuest.language.isEmpty())
             this->stay.applyServerChange([](FMasterDto &stay) {
@@ -40,7 +40,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         auto previousStates = std::exchange(guestStates, {});
         for (int i = 0; i < count(); ++i) {
             const auto &previousState = previousStates[guestKey(at(i))];
-            stateOf(at(i)).isNewcomer = previousState.isNewcomer;
+            stateOf(at(i)).isConfirmedNewPerson = previousState.isConfirmedNewPerson;
             initializeFacts(i, previousState.facts);
         }
         // A new stay may already contain an ID number. It is checked as if the user had entered it.
@@ -48,11 +48,11 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         const bool isIdNoUnchecked = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
         if (isIdNoUnchecked && !main.masterGuest.idNo.isEmpty()) {
             if (this->options.validatesWithAuthorities)
-                identity->validateIdNo(main);
-            identity->fetchGuestInfo(main, false);
+                identityCheck->validateIdNo(main);
+            identityCheck->fetchGuestInfo(main, false);
         }
         if (const auto key = guestKey(main); std::exchange(profilesStayKey, key) != key) {
-            profiles.clear();
+            profilesByIdNo.clear();
             // Keeps documents that were scanned for an expected guest, because the user may return to
             // this stay, e.g. after a phone call.
             pendingDocuments.removeIf(std::mem_fn(&PendingDocument::isInHouse));
@@ -73,17 +73,17 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             "members" + idNo, snapshot.masterGuest.name + ' ' + idNo + '\n' + Language::text("members_with_id_no"),
             {{"dax_use_thistime", {this, [=, this] { searchMember(snapshot, idNo); }}}, {"close_label"}});
     };
-    connect(identity, &IdentityCheck::memberFound, this,
+    connect(identityCheck, &IdentityCheck::memberFound, this,
             [=, this](const FMasterDto &snapshot, const VipGuestInfoDto &member) {
                 if (indexOfUnchangedIdNo(snapshot) >= 0)
                     this->options.offersMemberCards ? offerCards(snapshot)
                                                     : applyMember(snapshot, member, true, snapshot.masterGuest.idNo);
             });
-    connect(identity, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &snapshot) {
+    connect(identityCheck, &IdentityCheck::severalMembersFound, this, [=, this](const FMasterDto &snapshot) {
         if (indexOfUnchangedIdNo(snapshot) >= 0)
             offerCards(snapshot);
     });
-    connect(identity, &IdentityCheck::guestFound, this, &RoomGuests::applyFoundGuest);
+    connect(identityCheck, &IdentityCheck::guestFound, this, &RoomGuests::applyFoundGuest);
     connectScanner();
 }
 
@@ -95,7 +95,7 @@ int RoomGuests::indexOfIdNo(const QString &idNo)
     return -1;
 }
 
-void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex)
+void RoomGuests::connectFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex)
 {
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
         const ActionScope scope({}, fieldChangeToken(idNo));
@@ -114,25 +114,25 @@ void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std:
     const auto hasOtherDocumentType = [=, this](const FMasterDto &snapshot) {
         const auto &currentGuest = at(shownIndex());
         return currentGuest.masterGuest.idCode != snapshot.masterGuest.idCode &&
-               !identity->isIdNoRejected(currentGuest);
+               !identityCheck->isIdNoRejected(currentGuest);
     };
     // Shows a hint, because a dialog would receive the keys that are meant for the next field.
-    connect(identity, &IdentityCheck::idNoRejected, idNo, [=](const FMasterDto &snapshot, const QString &reason) {
+    connect(identityCheck, &IdentityCheck::idNoRejected, idNo, [=](const FMasterDto &snapshot, const QString &reason) {
         if (isShown(snapshot) && !hasOtherDocumentType(snapshot))
             showFieldHint(idNo, reason);
     });
-    connect(identity, &IdentityCheck::idNoReleased, idNo, [=, this](const QString &number) {
+    connect(identityCheck, &IdentityCheck::idNoReleased, idNo, [=, this](const QString &number) {
         if (isValidIndex(shownIndex()) && at(shownIndex()).masterGuest.idNo == number)
             showFieldHint(idNo, {});
     });
-    connect(identity, &IdentityCheck::guestFound, idNo, [=](const FMasterDto &snapshot) {
+    connect(identityCheck, &IdentityCheck::guestFound, idNo, [=](const FMasterDto &snapshot) {
         if (isShown(snapshot) && hasOtherDocumentType(snapshot))
             showFieldHint(idNo, {});
     });
     if (options.showsReturningGuests)
-        connect(identity, &IdentityCheck::guestFound, idNo, [=, this](const FMasterDto &snapshot) {
-            if (isShown(snapshot) && !identity->isIdNoRejected(at(shownIndex())) &&
-                visitCounts.value(snapshot.masterGuest.idNo).toInt() > 0)
+        connect(identityCheck, &IdentityCheck::guestFound, idNo, [=, this](const FMasterDto &snapshot) {
+            if (isShown(snapshot) && !identityCheck->isIdNoRejected(at(shownIndex())) &&
+                visitCountsByIdNo.value(snapshot.masterGuest.idNo).toInt() > 0)
                 showFieldHint(idNo,
                               LanguageUtil::getMessage(Language::text("guest_was_here"), snapshot.masterGuest.idNo));
         });
@@ -140,7 +140,7 @@ void RoomGuests::attachFields(QLineEdit *idNo, CardNumberInput *card, const std:
 
 int RoomGuests::indexOf(const FMasterDto &snapshot)
 {
-    options.applyInput();
+    options.writeInputToGuests();
     for (int i = 0; i < count(); ++i)
         if (at(i).serialVersionUID == snapshot.serialVersionUID &&
             (snapshot.isNew() || at(i).masterBase.id == snapshot.masterBase.id))
@@ -163,7 +163,7 @@ void RoomGuests::initializeFacts(int guest, const GuestFactLog &previousFacts)
     const bool isKnownGuest = guest > 0 || !current.masterBase.memberNo.isEmpty();
     const bool isEmptyForm = current.isNew() && !stay->isTray && !(person.profileId.orZero() > 0) &&
                              (person.idNo.isEmpty() || !isKnownGuest);
-    const auto loadedGuest = isEmptyForm ? current : serverGuest(guest);
+    const auto loadedGuest = isEmptyForm ? current : guestAsLoaded(guest);
     auto &facts = stateOf(current).facts = GuestFactLog(loadedGuest);
     const auto previousIdentity = previousFacts.currentIdentity();
     if (!current.isNew() && person.name == loadedGuest.masterGuest.name && person.idNo == loadedGuest.masterGuest.idNo)
@@ -184,10 +184,10 @@ void RoomGuests::updateFacts(int guest, const std::function<void(GuestFactLog &)
 {
     auto &facts = stateOf(at(guest)).facts;
     const auto country = facts.currentIdentity().value("nation").toString();
-    facts.addEditedFields(at(guest), guest == 0 && at(0).isNew() ? stay.loaded() : serverGuest(guest));
+    facts.addEditedFields(at(guest), guest == 0 && at(0).isNew() ? stay.loadedRecord() : guestAsLoaded(guest));
     const auto previousIdentity = facts.currentIdentity();
     addToLog(facts);
-    const auto bookingGuest = serverGuest(0);
+    const auto bookingGuest = guestAsLoaded(0);
     if (guest > 0 && at(guest).isNew() && bookingGuest.masterBase.sta == StaySta::RESERVED &&
         !MasterUtil::isPartialName(bookingGuest.masterGuest, at(0).masterGuest))
         facts.addBookingGuest(bookingGuest.masterGuest);
@@ -210,7 +210,7 @@ void RoomGuests::updateLanguage(int guest, const QString &formerCountry)
     const auto current = facts.currentIdentity();
     const bool isNamed = !current.value("name").toString().isEmpty() || !current.value("idNo").toString().isEmpty();
     const bool isNewcomer =
-        at(guest).isNew() || isUnnamed(serverGuest(guest).masterGuest) || !current.isFromStayOrBooking();
+        at(guest).isNew() || isUnnamed(guestAsLoaded(guest).masterGuest) || !current.isFromStayOrBooking();
     const auto language = current.value("language").toString();
     const bool isSelectedByUser = !language.isEmpty() && current.sourceOf("language") != FactSource::FormDefault &&
                                   language != LocalDBUtil::getLanguageByCountry(formerCountry);
@@ -228,7 +228,7 @@ void RoomGuests::handleCountryEdited(int guest)
 {
     if (!isValidIndex(guest))
         return;
-    options.applyInput();
+    options.writeInputToGuests();
     const auto previousLanguage = at(guest).masterGuest.language;
     updateFacts(guest, [](GuestFactLog &) {});
     if (at(guest).masterGuest.language != previousLanguage)
@@ -256,7 +256,7 @@ void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCard
     // An ID number from a member's card is checked like one that the user has entered. It is also checked if only
     // the type of document has changed, because some types allow duplicate numbers.
     if (updatedPerson.idNo != previousPerson.idNo || updatedPerson.idCode != previousPerson.idCode)
-        identity->fetchOtherStays(updatedGuest);
+        identityCheck->checkDuplicateIdNo(updatedGuest);
     if (updatedPerson.idNo != previousPerson.idNo)
         fetchPreferences(guest);
     if (updatedPerson.name2.isEmpty())
@@ -266,7 +266,7 @@ void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCard
 void RoomGuests::showIdNoHolder(const MasterGuest &person, const QString &enteredName)
 {
     const bool isOtherPerson =
-        !MasterUtil::isTypo(person.name, enteredName) && !MasterUtil::isPartialName(enteredName, person.name);
+        !MasterUtil::differsByOneTypo(person.name, enteredName) && !MasterUtil::isPartialName(enteredName, person.name);
     if (isOtherPerson && (!options.isMultiRoomBooker || !options.isMultiRoomBooker(enteredName)))
         NoticeBar::showNotice(
             "holder" + person.idNo,
@@ -276,7 +276,7 @@ void RoomGuests::showIdNoHolder(const MasterGuest &person, const QString &entere
 
 bool RoomGuests::appendSharer()
 {
-    if (StayFieldLocks(*stay).all)
+    if (StayFieldLocks(*stay).areAllFieldsLocked)
         return false;
     if (stay->isCoGuest()) {
         TheAlert::show(MivoUtil::mainGuestNotice(*stay));
@@ -286,8 +286,8 @@ bool RoomGuests::appendSharer()
         TheAlert::show(LanguageUtil::getMessage(Language::text("one_house_beyong_man_num"), options.maxSharers));
         return false;
     }
-    options.applyInput();
-    auto sharer = StayDesk::newSharer(at(options.isSequentialScan ? options.currentGuest() : 0));
+    options.writeInputToGuests();
+    auto sharer = StayDesk::newSharer(at(options.isSequentialScan ? options.currentGuestIndex() : 0));
     sharer.masterBase.linkId = stay->masterBase.id;
     stateOf(sharer).facts = GuestFactLog(sharer);
     stay->masterLiveList.append(sharer);
@@ -297,7 +297,7 @@ bool RoomGuests::appendSharer()
 
 void RoomGuests::remove(int guest, const char *question)
 {
-    options.applyInput();
+    options.writeInputToGuests();
     const auto remove = [this, snapshot = at(guest)] { removeFromRoom(snapshot); };
     if (!question)
         return remove();
@@ -312,7 +312,7 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
     const int guest = indexOf(snapshot);
     if (guest < 0)
         return;
-    auto removedGuest = at(guest), loaded = stay.loaded();
+    auto removedGuest = at(guest), loaded = stay.loadedRecord();
     const auto *loadedGuest = removedGuest.isNew() ? nullptr : StayDesk::findGuest(loaded, removedGuest.masterBase.id);
     // The stored main guest has no document, so the user only wants to discard a wrong one. The guest isn't
     // removed on the server.
@@ -323,9 +323,9 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
         // Uses the saved data without later edits, because it was reported to the police.
         if (loadedGuest)
             removedGuest = *loadedGuest;
-        CheckIns::removeFromRoom(removedGuest, {this, [this, removedGuest](const FMasterDto &remainingStay) {
-                                                    handleRemoved(removedGuest, remainingStay);
-                                                }});
+        CheckIns::removeGuestFromRoom(removedGuest, {this, [this, removedGuest](const FMasterDto &remainingStay) {
+                                                         handleRemoved(removedGuest, remainingStay);
+                                                     }});
         return;
     }
     scanner->removeDocument(removedGuest.masterGuest.idNo);
@@ -360,9 +360,9 @@ void RoomGuests::handleRemoved(const FMasterDto &removedGuest, const FMasterDto 
     discardIdNoNotices(removedGuest.masterGuest.idNo);
     if (!StayDesk::findGuest(*stay, removedGuest.masterBase.id))
         return;
-    options.applyInput();
+    options.writeInputToGuests();
     if (!stay.isChanged() || stay->masterBase.id == removedGuest.masterBase.id)
-        stay.replace(remainingStay);
+        stay.replaceRecord(remainingStay);
     else // Keeps the user's other edits.
         stay.applyServerChange([id = removedGuest.masterBase.id](FMasterDto &stay) {
             stay.masterLiveList.removeIf([id](const FMasterDto &sharer) { return sharer.masterBase.id == id; });
@@ -371,12 +371,12 @@ void RoomGuests::handleRemoved(const FMasterDto &removedGuest, const FMasterDto 
     stay.notifyEdited();
 }
 
-void RoomGuests::setIdentity(int guest, const QVariant &row)
+void RoomGuests::replaceIdentity(int guest, const QVariant &row)
 {
-    if (StayFieldLocks(*stay).all)
+    if (StayFieldLocks(*stay).areAllFieldsLocked)
         return;
     removeScanNotice(); // the notice may be about the guest who is being replaced
-    options.applyInput();
+    options.writeInputToGuests();
     const auto idNo = value(row, "idNo").toString();
     // Discards a name or number that the user has only entered in part.
     auto &person = at(guest).masterGuest;
@@ -393,10 +393,10 @@ void RoomGuests::setIdentity(int guest, const QVariant &row)
     Q_EMIT changed(guest);
     stay.notifyEdited();
     fetchLatinName(guest);
-    scanner->queuePhoto(idNo, identity->holdSave());
+    scanner->queuePhoto(idNo, identityCheck->holdSave());
     if (options.validatesWithAuthorities)
-        identity->validateIdNo(at(guest));
-    identity->fetchGuestInfo(at(guest), true);
+        identityCheck->validateIdNo(at(guest));
+    identityCheck->fetchGuestInfo(at(guest), true);
 }
 
 // In the form with one line per guest, some fields of the co-guests are hidden. They were copied from the main guest,
@@ -425,7 +425,7 @@ void RoomGuests::handleIdNoEdited(int guest)
 {
     if (!isValidIndex(guest))
         return;
-    options.applyInput();
+    options.writeInputToGuests();
     auto &person = at(guest).masterGuest;
     const auto previousIdNo = stateOf(at(guest)).facts.currentIdentity().value("idNo").toString();
     const bool isIdNoChanged = person.idNo != previousIdNo;
@@ -443,9 +443,9 @@ void RoomGuests::handleIdNoEdited(int guest)
         stay.notifyEdited();
     }
     if (options.validatesWithAuthorities) // last, because the number may have changed the type of document
-        identity->validateIdNo(at(guest));
+        identityCheck->validateIdNo(at(guest));
     if (isIdNoChanged)
-        identity->fetchGuestInfo(at(guest), false);
+        identityCheck->fetchGuestInfo(at(guest), false);
 }
 
 void RoomGuests::applyFoundGuest(const FMasterDto &snapshot, GuestSource source, const QVariant &data)
@@ -454,7 +454,7 @@ void RoomGuests::applyFoundGuest(const FMasterDto &snapshot, GuestSource source,
     if (guest < 0)
         return;
     if (source == GuestSource::Profile)
-        visitCounts.insert(snapshot.masterGuest.idNo, value(data, "guestProduction.timesIn").toString());
+        visitCountsByIdNo.insert(snapshot.masterGuest.idNo, value(data, "guestProduction.timesIn").toString());
     const auto newFacts = GuestFacts::fromSource(source, data, snapshot.masterGuest.idNo);
     const auto name = newFacts.values["name"].toString(),
                formerHolderName = findFormerHolder(guest, snapshot.masterGuest.idNo);
@@ -467,7 +467,7 @@ void RoomGuests::applyFoundGuest(const FMasterDto &snapshot, GuestSource source,
 
 QString RoomGuests::findFormerHolder(int guest, const QString &idNo)
 {
-    const auto loadedStay = stay.loaded();
+    const auto loadedStay = stay.loadedRecord();
     for (const auto &other : QList<FMasterDto>{loadedStay} + loadedStay.masterLiveList)
         if (other.masterBase.id != at(guest).masterBase.id && !idNo.isEmpty() && other.masterGuest.idNo == idNo)
             return other.masterGuest.name;
@@ -484,11 +484,11 @@ bool RoomGuests::hasSwappedIdNo(int guest, const QString &name, const QString &i
 QString RoomGuests::timesIn(int guest)
 {
     const auto &person = at(guest).masterGuest;
-    auto loadedStay = stay.loaded();
+    auto loadedStay = stay.loadedRecord();
     const auto *loadedGuest = StayDesk::findGuest(loadedStay, at(guest).masterBase.id);
-    return visitCounts.value(person.idNo, loadedGuest && loadedGuest->masterGuest.idNo == person.idNo
-                                              ? loadedGuest->masterGuest.timesIn
-                                              : "0");
+    return visitCountsByIdNo.value(person.idNo, loadedGuest && loadedGuest->masterGuest.idNo == person.idNo
+                                                    ? loadedGuest->masterGuest.timesIn
+                                                    : "0");
 }
 
 MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
@@ -497,11 +497,11 @@ MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
     if (const auto fault = MasterUtil::validateGuest(snapshot, options.requiredFields); fault.field)
         return fault;
     // The user has just said that this is a different guest, which removed the former number.
-    if (snapshot.masterGuest.idNo.isEmpty() && std::exchange(stateOf(snapshot).isNewcomer, false))
+    if (snapshot.masterGuest.idNo.isEmpty() && std::exchange(stateOf(snapshot).isConfirmedNewPerson, false))
         return {"idNo", "dax_ID_No_not_null"};
     // Sex and country are required if they were removed with the previous guest, or if the document is new. If the form
     // hides them, the server's defaults apply.
-    auto loadedStay = stay.loaded();
+    auto loadedStay = stay.loadedRecord();
     const auto *loadedGuest = StayDesk::findGuest(loadedStay, snapshot.masterBase.id);
     // A guest who has booked by phone may only have given a name.
     const bool requiresOnlyName =
@@ -518,24 +518,24 @@ MasterUtil::GuestFieldError RoomGuests::validateGuest(int guest)
     if ((!options.isOneLinePerGuest || hasNonNationalDocument(snapshot.masterGuest)) &&
         isMissing(&MasterGuest::nation) && !MasterUtil::birthDateFromIdNo(snapshot.masterGuest).isValid())
         return {"nation", "choise_true_nation"};
-    if (identity->isIdNoRejected(snapshot)) {
+    if (identityCheck->isIdNoRejected(snapshot)) {
         // Checks again for the next attempt, because the other guest may have left.
-        identity->fetchOtherStays(snapshot);
-        return {"idNo", identity->rejectionText(snapshot)};
+        identityCheck->checkDuplicateIdNo(snapshot);
+        return {"idNo", identityCheck->idNoRejectionKey(snapshot)};
     }
-    if (identity->isIdNoInvalid(snapshot))
+    if (identityCheck->isIdNoInvalid(snapshot))
         return {"idNo", "card_no_exception"};
     return {};
 }
 
-void RoomGuests::runWhenScansDone(const Callback<> &proceed) { identity->runWhenChecked(proceed); }
+void RoomGuests::runWhenScansDone(const Callback<> &proceed) { identityCheck->runWhenChecked(proceed); }
 
-std::shared_ptr<void> RoomGuests::holdSave() { return identity->holdSave(); }
+std::shared_ptr<void> RoomGuests::holdSave() { return identityCheck->holdSave(); }
 
 // Removes the results of the checks for a number that is no longer used.
 void RoomGuests::discardIdNoChecks(const QString &idNo)
 {
-    identity->discardResults(idNo);
+    identityCheck->discardIdNoResults(idNo);
     NoticeBar::removeNotice("members" + idNo);
 }
 
@@ -552,7 +552,7 @@ void RoomGuests::handleSaved(const FMasterDto &answer)
     for (const auto &guest : QList<FMasterDto>{answer} + answer.masterLiveList) {
         scanner->removeDocument(guest.masterGuest.idNo);
         discardIdNoChecks(guest.masterGuest.idNo);
-        markAnswered(guest.masterGuest.idNo);
+        markDocumentDecided(guest.masterGuest.idNo);
         scannedIdNos.remove(guest.masterGuest.idNo);
         NoticeBar::removeNotice("holder" + guest.masterGuest.idNo);
     }
@@ -566,5 +566,5 @@ void RoomGuests::handleSaved(const FMasterDto &answer)
     // Waits until the saved stay is shown.
     QTimer::singleShot(0, this,
                        options.isSequentialScan ? &RoomGuests::processPendingDocuments
-                                                : &RoomGuests::offerUnansweredDocument);
+                                                : &RoomGuests::askAboutUndecidedDocument);
 }

@@ -19,29 +19,30 @@ public:
     virtual ~GuestEditor() = default;
     virtual const FMasterDto &shownGuest() = 0;
     // Runs `allowed` once all open questions about the guests are answered.
-    virtual void confirm(const Callback<> &allowed) = 0;
+    virtual void runSaveChecks(const Callback<> &allowed) = 0;
     // Returns the scanned documents by ID number, with their photos.
-    virtual QHash<QString, ScannedGuest> documents() const = 0;
+    virtual QHash<QString, ScannedGuest> documentsByIdNo() const = 0;
     // Call after a save.
     virtual void handleSaved(const FMasterDto &answer) = 0;
 };
 
 // Manages the guests in the room of the shown stay, for all forms that edit them. The main guest has index 0, the
-// co-guests follow. The form reports what the user enters, and updates its fields when changed() is emitted. A late
-// reply from the server is applied to the guest that it was requested for, even if the form shows another one by
+// co-guests follow. The form reports what the user enters, and updates its fields when changed() is emitted. A
+// late reply from the server is applied to the guest that it was requested for, even if the form shows another one by
 // then. The main guest's card may change the rate: see ShownStay::memberAssigned.
 //
-//     guests = new RoomGuests(this, stay, scanner, {.applyInput = [this] { fields->writeTo(guests->at(shown)); },
-//                                                   .currentGuest = [this] { return shown; }});
-//     guests->attachFields(idNoField, cardField, [this] { return shown; });
+//     guests = new RoomGuests(this, stay, scanner,
+//                             {.writeInputToGuests = [this] { fields->writeTo(guests->at(shown)); },
+//                              .currentGuestIndex = [this] { return shown; }});
+//     guests->connectFields(idNoField, cardField, [this] { return shown; });
 //     connect(nameField, &QLineEdit::editingFinished, this, [this] { guests->handleNameEdited(shown); });
 //     connect(guests, &RoomGuests::changed, this, [this](int guest) { fields->show(guests->at(guest)); });
 //
 // Around a save:
 //
-//     guests->confirm({this, [this] { save(); }}); // when all checks and questions are done
+//     guests->runSaveChecks({this, [this] { save(); }}); // when all checks and questions are done
 //     const auto error = guests->validateGuest(guest);
-//     save->followUp.documents = scanner->documentsOf(*stay);
+//     save->followUp.documentsByIdNo = scanner->documentsOf(*stay);
 //     guests->handleSaved(answer);
 class RoomGuests : public QObject
 {
@@ -50,8 +51,8 @@ class RoomGuests : public QObject
 public:
     struct Options
     {
-        std::function<void()> applyInput{};  // writes the user's input into the guests
-        std::function<int()> currentGuest{}; // index of the guest that the user is editing
+        std::function<void()> writeInputToGuests{}; // writes the user's input into the guests
+        std::function<int()> currentGuestIndex{};   // index of the guest that the user is editing
         // For forms with several rooms: finds the room that a scanned document's guest belongs to. Returns a
         // function that switches to this room, or null if it is already shown. `stay` is the key of the stay
         // that was shown when the document was scanned, or empty if that is the current one.
@@ -98,18 +99,18 @@ public:
     // Adds a co-guest. If the user hasn't decided about a scanned document yet, its holder is added. Otherwise,
     // the new guest gets the data that people who travel together usually share. If the room is full, shows a
     // message and returns false.
-    bool add();
+    bool addGuest();
     // Removes a guest from the room, also on the server. `question` is the text key of the confirmation, or null
     // to remove the guest without one.
     void remove(int guest, const char *question = "ok_delete_one_house_msg");
 
     // Replaces the guest by the person in `row`, which contains a scanned document or is selected in a list.
-    void setIdentity(int guest, const QVariant &row);
+    void replaceIdentity(int guest, const QVariant &row);
     void handleNameEdited(int guest);
     void handleCountryEdited(int guest);
     // Handles input in the fields for the ID number and the card, and shows their errors. `shownIndex` returns the
     // index of the guest in these fields. A card number is only stored once the server has found its member.
-    void attachFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex);
+    void connectFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex);
     // Assigns a card that the user has searched for. `action` is "self" if the guest is its holder, or "notSelf".
     void applyCard(const FMasterDto &guest, const QString &action, const QString &cardNo);
     void applyCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard);
@@ -118,7 +119,7 @@ public:
     QString timesIn(int guest);
     // Returns the first field that is missing or invalid, with its error text.
     MasterUtil::GuestFieldError validateGuest(int guest);
-    void confirm(const Callback<> &allowed);
+    void runSaveChecks(const Callback<> &allowed);
     // Runs `proceed` once all documents that are being scanned are assigned.
     void runWhenScansDone(const Callback<> &proceed);
     // Returns a token that delays a save until all copies of it are destroyed.
@@ -152,7 +153,7 @@ private:
         std::shared_ptr<ScanRequest> request{};
         QString stayKey{};              // the stay that the document belongs to, if a dialog delayed its processing
         bool isForNextRoom = false;     // the document belongs to the next room instead
-        bool isOffered = false;         // the document was processed, and waits for the user's answer
+        bool isAwaitingAnswer = false;  // the document was processed, and waits for the user's answer
         bool needsConfirmation = false; // the document replaces a guest only if the user agrees
         bool isInHouse = false;         // the guests of the stay were already checked in
     };
@@ -170,7 +171,7 @@ private:
     void readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState formState);
     DocumentOwner findOwner(const QVariantMap &document, FormState formState = Hidden,
                             const std::shared_ptr<ScanRequest> &scan = {});
-    PresentGuest presentGuest(int guest);
+    GuestInForm presentGuest(int guest);
     // All new information about a guest passes through this function. `addToLog` adds the information to the guest's
     // log. The record is then updated with the data that follows from the whole log.
     void updateFacts(int guest, const std::function<void(GuestFactLog &)> &addToLog);
@@ -196,7 +197,7 @@ private:
     void removeUnsavedPreferences();
     void fillHiddenFields();
     // Returns the guest as loaded from the server; empty for a new guest.
-    FMasterDto serverGuest(int guest);
+    FMasterDto guestAsLoaded(int guest);
     void offerScannedGuest(const FMasterDto &snapshot, const ScannedGuest &document);
     void replaceGuest(const FMasterDto &snapshot, const QVariantMap &document);
     // Asks in a notice whether another person takes the guest's place or joins as a co-guest.
@@ -208,12 +209,12 @@ private:
     bool addSharer(const QVariantMap &document);
     // Remembers that the user hasn't decided about this scanned person yet. If there is still no answer, the next
     // save asks.
-    void requireAnswer(const ScannedGuest &sharer);
+    void requireDecisionBeforeSave(const ScannedGuest &sharer);
     // The user has decided about the person with this ID number, so no longer asks about the scanned document.
-    void markAnswered(const QString &idNo);
-    bool isUnanswered(const std::shared_ptr<PendingDocument> &pending);
-    std::shared_ptr<PendingDocument> firstUnanswered();
-    void offerUnansweredDocument();
+    void markDocumentDecided(const QString &idNo);
+    bool isDocumentUndecided(const std::shared_ptr<PendingDocument> &pending);
+    std::shared_ptr<PendingDocument> firstUndecidedDocument();
+    void askAboutUndecidedDocument();
     // Whether the user continues with another form or another room after a save.
     bool isFormLeftAfterSave() const { return options.isOneLinePerGuest || options.isSequentialScan; }
     void removeStaleOffer();
@@ -244,7 +245,7 @@ private:
     ShownStay &stay;
     DocumentScanner *const scanner;
     const Options options;
-    IdentityCheck *const identity;
+    IdentityCheck *const identityCheck;
     QList<std::shared_ptr<ScanRequest>> scanRequests;
     std::weak_ptr<void> lastScanHold; // the `saveHold` of the latest scan that the user has requested
     QList<std::shared_ptr<PendingDocument>> pendingDocuments;
@@ -256,12 +257,12 @@ private:
         QByteArrayList serverPreferences; // fields that were filled from the guest's profile
         // The user has replaced the guest by another person, whose ID number is required at the next save, even if
         // the form doesn't require one.
-        bool isNewcomer = false;
+        bool isConfirmedNewPerson = false;
     };
     GuestState &stateOf(const FMasterDto &guest) { return guestStates[guestKey(guest)]; }
     std::map<QString, GuestState> guestStates;
-    std::function<bool()> isOfferValid;  // whether the notice about replacing a guest still applies
-    QHash<QString, QVariant> profiles;   // guests' profiles by ID number; null while being fetched
-    QString profilesStayKey;             // the stay that the profiles belong to
-    QHash<QString, QString> visitCounts; // number of earlier stays by ID number
+    std::function<bool()> isOfferValid;        // whether the notice about replacing a guest still applies
+    QHash<QString, QVariant> profilesByIdNo;   // guests' profiles by ID number; null while being fetched
+    QString profilesStayKey;                   // the stay that the profiles belong to
+    QHash<QString, QString> visitCountsByIdNo; // number of earlier stays by ID number
 };

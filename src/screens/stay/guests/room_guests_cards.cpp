@@ -11,7 +11,7 @@ void RoomGuests::handleCardEdited(int guest, const QString &cardNo, bool isTyped
 {
     if (!isValidIndex(guest))
         return;
-    options.applyInput();
+    options.writeInputToGuests();
     auto &base = at(guest).masterBase;
     if (cardNo == base.memberNo && !isTyped)
         return;
@@ -21,9 +21,9 @@ void RoomGuests::handleCardEdited(int guest, const QString &cardNo, bool isTyped
     Q_EMIT changed(guest);
 }
 
-FMasterDto RoomGuests::serverGuest(int guest)
+FMasterDto RoomGuests::guestAsLoaded(int guest)
 {
-    auto loadedStay = stay.loaded();
+    auto loadedStay = stay.loadedRecord();
     const auto *loadedGuest = at(guest).isNew() ? nullptr : StayDesk::findGuest(loadedStay, at(guest).masterBase.id);
     return loadedGuest ? *loadedGuest : FMasterDto();
 }
@@ -51,10 +51,10 @@ void RoomGuests::removeCard(int guest)
 void RoomGuests::updateCard(int guest, const QString &cardNo)
 {
     auto &base = at(guest).masterBase;
-    const auto loadedGuest = serverGuest(guest);
+    const auto loadedGuest = guestAsLoaded(guest);
     const auto hasMemberRate = [](const MasterBase &stayBase) {
         return !stayBase.memberNo.isEmpty() &&
-               RateKind::ofCategory(stayBase.ratecodeCategory).partner == RateKind::Member;
+               RateKind::forCategoryCode(stayBase.ratecodeCategory).partner == RateKind::Member;
     };
     const bool keepsRateCard = hasMemberRate(base) && hasMemberRate(loadedGuest.masterBase);
     if (!keepsRateCard && !base.memberNo.isEmpty())
@@ -80,9 +80,9 @@ void RoomGuests::applyCard(const FMasterDto &guest, const QString &action, const
 {
     if (cardNo.isEmpty())
         return;
-    options.applyInput();
+    options.writeInputToGuests();
     FMemberFacadeService::findCardHolder(
-        cardNo, {this, [=, this, saveHold = identity->holdSave()](const VipGuestInfoDto &member) {
+        cardNo, {this, [=, this, saveHold = identityCheck->holdSave()](const VipGuestInfoDto &member) {
                      applyMember(guest, member, action == u"self");
                  }});
 }
@@ -93,7 +93,7 @@ void RoomGuests::applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &
 {
     const StayFieldLocks locks(*stay);
     const int guest = indexOf(snapshot);
-    if (locks.all || locks.card || guest < 0)
+    if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
         return;
     auto holder = GuestFacts::fromSource(GuestSource::Member, QVariant::fromValue(member), number);
     holder.userDecision = userDecision;
@@ -119,7 +119,7 @@ void RoomGuests::applyCard(const FMasterDto &snapshot, const MemberWithCardDto &
 {
     const StayFieldLocks locks(*stay);
     const int guest = indexOf(snapshot);
-    if (locks.all || locks.card || guest < 0)
+    if (locks.areAllFieldsLocked || locks.isMemberCardLocked || guest < 0)
         return;
     auto holder = GuestFacts::fromSource(GuestSource::Card, QVariant::fromValue(scannedCard));
     holder.userDecision = userDecision;

@@ -33,25 +33,26 @@ static bool canBelongTo(const MasterGuest &guest, DocumentOwner::Action answer)
 
 void RoomGuests::connectScanner()
 {
-    stay.isDocumentPending = [this] { return !lastScanHold.expired() || firstUnanswered(); };
+    stay.isDocumentPending = [this] { return !lastScanHold.expired() || firstUndecidedDocument(); };
     // The user has left the stay while questions about documents were open. They are asked again when the user
     // comes back.
     connect(&stay, &ShownStay::screenClosed, this, [this] {
         for (auto pending = pendingDocuments.crbegin(); pending != pendingDocuments.crend(); ++pending) {
             if ((*pending)->stayKey.isEmpty())
                 (*pending)->stayKey = guestKey(at(0));
-            if (isUnanswered(*pending)) {
-                (*pending)->isOffered = true; // the notice asks the question instead
+            if (isDocumentUndecided(*pending)) {
+                (*pending)->isAwaitingAnswer = true; // the notice asks the question instead
                 UnregisteredGuests::showNotice((*pending)->document);
             }
         }
     });
     connect(scanner, &QPushButton::clicked, this, [this] {
-        options.applyInput();
+        options.writeInputToGuests();
         scanRequests << std::make_shared<ScanRequest>(
-            TypeAhead::isInputPaused() ? ScanRequest() : ScanRequest{at(options.currentGuest()), identity->holdSave()});
+            TypeAhead::isInputPaused() ? ScanRequest()
+                                       : ScanRequest{at(options.currentGuestIndex()), identityCheck->holdSave()});
         lastScanHold = scanRequests.last()->saveHold;
-        QTimer::singleShot(DocumentScanner::timeout, this, [weakScan = std::weak_ptr(scanRequests.last())] {
+        QTimer::singleShot(DocumentScanner::maxPhotoWait, this, [weakScan = std::weak_ptr(scanRequests.last())] {
             if (const auto scan = weakScan.lock())
                 scan->saveHold.reset();
         });
@@ -64,19 +65,19 @@ void RoomGuests::connectScanner()
         const auto scan = scanRequests.isEmpty() ? nullptr : scanRequests.takeFirst();
         if (!document.idNo.isEmpty()) {
             scannedIdNos << document.idNo;
-            markAnswered(document.idNo); // removes an earlier scan of the same document
+            markDocumentDecided(document.idNo); // removes an earlier scan of the same document
         }
-        if (scan && scan->guest && !Popup::covers(form()))
+        if (scan && scan->guest && !Popup::isCoveredByModalPopup(form()))
             return fetchLatinName(document,
                                   [=, this](const ScannedGuest &document) { readDocument(document, scan, Visible); });
         pendingDocuments << std::make_shared<PendingDocument>(PendingDocument{document, scan});
-        if (Popup::covers(form())) // belongs to the room that the dialog is about
+        if (Popup::isCoveredByModalPopup(form())) // belongs to the room that the dialog is about
             pendingDocuments.last()->stayKey = guestKey(at(0));
         queueDocument(pendingDocuments.last());
     });
     Popup::onPanelsChanged(this, [this] {
         for (const auto &pending : std::as_const(pendingDocuments))
-            if (pending->stayKey.isEmpty() && Popup::covers(form())) {
+            if (pending->stayKey.isEmpty() && Popup::isCoveredByModalPopup(form())) {
                 pending->stayKey = guestKey(at(0));
                 pending->isForNextRoom = options.isSaving && options.isSaving();
             }
@@ -87,17 +88,17 @@ void RoomGuests::connectScanner()
 void RoomGuests::processPendingDocuments()
 {
     for (const auto &pending : QList(pendingDocuments))
-        if (!pending->isOffered)
+        if (!pending->isAwaitingAnswer)
             queueDocument(pending);
 }
 
 void RoomGuests::queueDocument(const std::shared_ptr<PendingDocument> &pending)
 {
-    if (Popup::covers(form()))
+    if (Popup::isCoveredByModalPopup(form()))
         return;
     TypeAhead::runAfterQueuedInput(
         [=, self = QPointer(this)] {
-            if (self && self->pendingDocuments.contains(pending) && !pending->isOffered)
+            if (self && self->pendingDocuments.contains(pending) && !pending->isAwaitingAnswer)
                 self->processDocument(pending);
         },
         [=, self = QPointer(this)] {
@@ -115,8 +116,8 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
         return;
     const bool isSavedLater = at(0).isNew() || (StayDesk::isAwaitingCheckIn(at(0)) && !isFormLeftAfterSave());
     if (!form()->isVisible() && !isSavedLater) { // a guest who is added to the hidden form wouldn't be saved
-        requireAnswer(pending->document);
-        return offerUnansweredDocument();
+        requireDecisionBeforeSave(pending->document);
+        return askAboutUndecidedDocument();
     }
     pendingDocuments.removeOne(pending);
     const auto room = belongsToShownRoom ? guestKey(at(0)) : pending->stayKey;
@@ -135,7 +136,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
 
 void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::function<void(const ScannedGuest &)> &then)
 {
-    options.applyInput();
+    options.writeInputToGuests();
     // If there are other rooms, the Latin name is always fetched, because the names of their guests aren't known
     // here.
     bool needsLatinName = bool(options.findRoomSwitch);
@@ -144,7 +145,7 @@ void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::functio
     if (!needsLatinName || MasterUtil::hasLatinLetters(document.name + document.name2))
         return then(document);
     const auto handleLatinName = [=, keysWait = TypeAhead::pauseInput(form()),
-                                  saveHold = identity->holdSave()](const QString &name2) {
+                                  saveHold = identityCheck->holdSave()](const QString &name2) {
         auto documentWithLatinName = document;
         documentWithLatinName.name2 = name2;
         then(documentWithLatinName);
@@ -165,34 +166,34 @@ void RoomGuests::openScanner(QObject *owner)
         };
         disconnectIfIdle();
         connect(scanner, &DocumentScanner::documentScanned, scannerOwner, disconnectIfIdle);
-        QTimer::singleShot(DocumentScanner::timeout, scannerOwner, &QObject::deleteLater);
+        QTimer::singleShot(DocumentScanner::maxPhotoWait, scannerOwner, &QObject::deleteLater);
     });
-    scanner->open(scannerOwner);
+    scanner->connectScanner(scannerOwner);
     connect(owner, &QObject::destroyed, this, [this] {
         removeScanNotice();
         if (isFormLeftAfterSave())
-            QTimer::singleShot(0, this, &RoomGuests::offerUnansweredDocument);
+            QTimer::singleShot(0, this, &RoomGuests::askAboutUndecidedDocument);
     });
 }
 
 void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
                               FormState formState)
 {
-    options.applyInput();
+    options.writeInputToGuests();
     if (const auto switchRoom = options.findRoomSwitch ? options.findRoomSwitch(document, {}) : nullptr)
         return switchRoom();
     const auto row = MasterUtil::documentToRow(document);
     const auto [answer, guest] = findOwner(row, formState, scan);
-    if (guest < 0 || StayFieldLocks(*stay).all)
+    if (guest < 0 || StayFieldLocks(*stay).areAllFieldsLocked)
         return;
     const auto reportScannedGuest = [this, scan, idNo = document.idNo] {
-        const bool isAwaited = options.isSequentialScan || (scan && scan->guest && scan->userAction.isLast());
+        const bool isAwaited = options.isSequentialScan || (scan && scan->guest && scan->userAction.isLatest());
         if (const int guest = indexOfIdNo(idNo); guest >= 0 && isAwaited)
             Q_EMIT guestScanned(guest);
     };
     const auto &person = at(guest).masterGuest;
     if (answer == DocumentOwner::AssignToGuest) {
-        setIdentity(guest, row);
+        replaceIdentity(guest, row);
         reportScannedGuest();
     } else if (answer == DocumentOwner::AddGuest && options.isSequentialScan) {
         addSharer(row);
@@ -201,7 +202,7 @@ void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_pt
         offerScannedGuest(at(guest), document);
     } else { // a dialog, because a save would leave out the scanned person otherwise
         const auto handleAnswer = [=, this, snapshot = at(guest)](TheAlert::Button pressed) {
-            markAnswered(document.idNo); // even if the scanner has reported the document twice
+            markDocumentDecided(document.idNo); // even if the scanner has reported the document twice
             if (pressed == TheAlert::YES)
                 replaceGuest(snapshot, row);
             else if (pressed == TheAlert::NO)
@@ -221,7 +222,7 @@ void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_pt
 void RoomGuests::replaceGuest(const FMasterDto &snapshot, const QVariantMap &document)
 {
     if (const int guest = indexOf(snapshot); guest >= 0)
-        setIdentity(guest, document);
+        replaceIdentity(guest, document);
 }
 
 bool RoomGuests::addSharer(const QVariantMap &document)
@@ -235,49 +236,49 @@ bool RoomGuests::addSharer(const QVariantMap &document)
             for (guest = 0; guest < count() && !isUnnamed(at(guest).masterGuest);)
                 ++guest;
         if (guest == count()) {
-            handleNameEdited(options.currentGuest()); // processes the name that the user is typing
+            handleNameEdited(options.currentGuestIndex()); // processes the name that the user is typing
             if (!appendSharer())
                 return false;
             Q_EMIT countChanged(guest);
         }
-        setIdentity(guest, document);
+        replaceIdentity(guest, document);
     }
-    markAnswered(idNo);
+    markDocumentDecided(idNo);
     return true;
 }
 
-bool RoomGuests::add()
+bool RoomGuests::addGuest()
 {
     // Adds the person that the latest notice is about.
     const auto last = std::find_if(pendingDocuments.crbegin(), pendingDocuments.crend(),
-                                   [this](const auto &pending) { return isUnanswered(pending); });
+                                   [this](const auto &pending) { return isDocumentUndecided(pending); });
     return last == pendingDocuments.crend() ? appendSharer() : addSharer(MasterUtil::documentToRow((*last)->document));
 }
 
-bool RoomGuests::isUnanswered(const std::shared_ptr<PendingDocument> &pending)
+bool RoomGuests::isDocumentUndecided(const std::shared_ptr<PendingDocument> &pending)
 {
     return pending->stayKey == guestKey(at(0)) && !pending->isForNextRoom && indexOfIdNo(pending->document.idNo) < 0;
 }
 
-std::shared_ptr<RoomGuests::PendingDocument> RoomGuests::firstUnanswered()
+std::shared_ptr<RoomGuests::PendingDocument> RoomGuests::firstUndecidedDocument()
 {
     const auto first =
-        std::ranges::find_if(pendingDocuments, [this](const auto &pending) { return isUnanswered(pending); });
+        std::ranges::find_if(pendingDocuments, [this](const auto &pending) { return isDocumentUndecided(pending); });
     return first == pendingDocuments.end() ? nullptr : *first;
 }
 
-void RoomGuests::requireAnswer(const ScannedGuest &sharer)
+void RoomGuests::requireDecisionBeforeSave(const ScannedGuest &sharer)
 {
-    markAnswered(sharer.idNo);
+    markDocumentDecided(sharer.idNo);
     pendingDocuments << std::make_shared<PendingDocument>(
         PendingDocument{.document = sharer,
                         .stayKey = guestKey(at(0)),
-                        .isOffered = true,
+                        .isAwaitingAnswer = true,
                         .needsConfirmation = true,
                         .isInHouse = !at(0).isNew() && at(0).masterBase.sta == StaySta::IN_HOUSE});
 }
 
-void RoomGuests::markAnswered(const QString &idNo)
+void RoomGuests::markDocumentDecided(const QString &idNo)
 {
     pendingDocuments.removeIf(
         [&](const std::shared_ptr<PendingDocument> &pending) { return pending->document.idNo == idNo; });
@@ -306,7 +307,7 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
     };
     const auto makeAnswerHandler = [=, this](const std::function<void()> &then) {
         return Callback<>{this, [=, this] {
-                              markAnswered(idNo);
+                              markDocumentDecided(idNo);
                               then();
                           }};
     };
@@ -316,7 +317,7 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
     };
     Callback<> addAsSharer;
     if (sharer) {
-        requireAnswer(*sharer);
+        requireDecisionBeforeSave(*sharer);
         addAsSharer = makeAnswerHandler([=, this] { addSharer(MasterUtil::documentToRow(*sharer)); });
     }
     showScanNotice(name, nameForQuestion(at(guest).masterGuest, name), makeAnswerHandler(replace), question,
@@ -332,17 +333,17 @@ void RoomGuests::removeStaleOffer()
     }
 }
 
-PresentGuest RoomGuests::presentGuest(int guest)
+GuestInForm RoomGuests::presentGuest(int guest)
 {
     const auto &person = at(guest).masterGuest;
     const auto knownIdentity = stateOf(at(guest)).facts.currentIdentity();
-    const auto loadedGuest = serverGuest(guest);
+    const auto loadedGuest = guestAsLoaded(guest);
     const bool isRenamed = knownIdentity.value("name") != person.name;
     const bool isAlreadyInHouse =
         loadedGuest.masterBase.sta == StaySta::IN_HOUSE && !isUnnamed(loadedGuest.masterGuest);
-    PresentGuest result{
-        .person = person,
-        .bookedGuest = loadedGuest.masterGuest,
+    GuestInForm result{
+        .currentData = person,
+        .savedData = loadedGuest.masterGuest,
         .nameSource = isRenamed ? FactSource::UserInput : knownIdentity.sourceOf("name"),
         .idNoSource =
             knownIdentity.value("idNo") == person.idNo ? knownIdentity.sourceOf("idNo") : FactSource::UserInput,
@@ -354,9 +355,9 @@ PresentGuest RoomGuests::presentGuest(int guest)
         .hasMobile = !person.mobile.isEmpty() && (knownIdentity.sourceOf("mobile") == FactSource::UserInput ||
                                                   knownIdentity.value("mobile") != person.mobile),
         .hasOtherRooms = options.isMultiRoomBooker && options.isMultiRoomBooker(person.name),
-        .isInOtherRoom = identity->isInOtherRoom(at(guest))};
+        .isInOtherRoom = identityCheck->isIdNoInOtherRoom(at(guest))};
     if (isRenamed || knownIdentity.needsUserDecision())
-        result.person.birth = {}; // the previous guest's birth date
+        result.currentData.birth = {}; // the previous guest's birth date
     return result;
 }
 
@@ -371,12 +372,12 @@ void RoomGuests::keepNamedGuests()
 DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState formState,
                                     const std::shared_ptr<ScanRequest> &scan)
 {
-    const int shownIndex = scan && scan->guest ? indexOf(*scan->guest) : options.currentGuest();
+    const int shownIndex = scan && scan->guest ? indexOf(*scan->guest) : options.currentGuestIndex();
     if (shownIndex < 0)
         return {};
-    options.applyInput();
+    options.writeInputToGuests();
     const auto scannedPerson = MasterUtil::guestFromSource(GuestSource::SelectedRow, document);
-    QList<PresentGuest> guests;
+    QList<GuestInForm> guests;
     for (int i = 0; i < count(); ++i) {
         guests << presentGuest(i);
         // A guest whom the user has entered is only replaced if the form is visible.
@@ -387,11 +388,11 @@ DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState formS
     auto &guest = guests[shownIndex];
     guest.isScanTarget = scan && !options.isSequentialScan;
     guest.isNameBeingTyped = formState == NameBeingTyped &&
-                             stateOf(at(shownIndex)).facts.currentIdentity().value("name") != guest.person.name;
+                             stateOf(at(shownIndex)).facts.currentIdentity().value("name") != guest.currentData.name;
     return DocumentOwner::find(scannedPerson, guests, shownIndex);
 }
 
-void RoomGuests::confirm(const Callback<> &allowed)
+void RoomGuests::runSaveChecks(const Callback<> &allowed)
 {
     const auto askUser = [=, this](const ScannedGuest &document, FormState formState) {
         const auto row = MasterUtil::documentToRow(document);
@@ -406,8 +407,8 @@ void RoomGuests::confirm(const Callback<> &allowed)
             }
             if (pressed == TheAlert::OK)
                 replaceGuest(snapshot, row);
-            markAnswered(document.idNo);
-            confirm(allowed);
+            markDocumentDecided(document.idNo);
+            runSaveChecks(allowed);
         };
         if (answer == DocumentOwner::AssignToGuest)
             return handleAnswer(TheAlert::OK);
@@ -426,7 +427,8 @@ void RoomGuests::confirm(const Callback<> &allowed)
     };
     // Excludes documents for other rooms.
     const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
-        return isUnanswered(pending) && !(options.findRoomSwitch && options.findRoomSwitch(pending->document, {}));
+        return isDocumentUndecided(pending) &&
+               !(options.findRoomSwitch && options.findRoomSwitch(pending->document, {}));
     };
     const auto processNext = [=, this] {
         const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
@@ -435,31 +437,32 @@ void RoomGuests::confirm(const Callback<> &allowed)
         fetchLatinName((*first)->document, [=, this, pending = *first](const ScannedGuest &document) {
             pending->document = document; // the Latin name may show that the person belongs to another room
             const bool isStillForThisRoom = pendingDocuments.contains(pending) && isForThisRoom(pending);
-            isStillForThisRoom ? askUser(document, pending->needsConfirmation ? Confirming : Hidden) : confirm(allowed);
+            isStillForThisRoom ? askUser(document, pending->needsConfirmation ? Confirming : Hidden)
+                               : runSaveChecks(allowed);
         });
     };
     // Otherwise, the lookup might find the stays of these guests themselves.
     if (!StayDesk::mayBeCheckedInAlready(*stay))
         for (int i = 0; i < count(); ++i)
-            identity->recheckOtherStays(at(i));
-    identity->runWhenChecked({this, processNext});
+            identityCheck->recheckDuplicateIdNo(at(i));
+    identityCheck->runWhenChecked({this, processNext});
 }
 
 // A document may have been scanned during the save. Its holder isn't part of the saved stay, so asks whether to add
 // this person.
-void RoomGuests::offerUnansweredDocument()
+void RoomGuests::askAboutUndecidedDocument()
 {
-    const auto pending = firstUnanswered();
+    const auto pending = firstUndecidedDocument();
     if (!pending || at(0).isNew())
         return;
     if (isFormLeftAfterSave()) {
-        markAnswered(pending->document.idNo);
+        markDocumentDecided(pending->document.idNo);
         UnregisteredGuests::showNotice(pending->document);
-        return offerUnansweredDocument();
+        return askAboutUndecidedDocument();
     }
     fetchLatinName(pending->document, [=, this](const ScannedGuest &document) {
-        if (pending != firstUnanswered())
-            return offerUnansweredDocument();
+        if (pending != firstUndecidedDocument())
+            return askAboutUndecidedDocument();
         const auto addAndSave = [=, this] {
             if (addSharer(MasterUtil::documentToRow(document)))
                 stay.runWhenSaved({});
@@ -471,6 +474,6 @@ void RoomGuests::offerUnansweredDocument()
             return addAndSave();
         isOfferValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
         showScanNotice(document.name, {}, {this, addAndSave}, "document_left", {},
-                       {this, [=, this] { markAnswered(document.idNo); }});
+                       {this, [=, this] { markDocumentDecided(document.idNo); }});
     });
 }

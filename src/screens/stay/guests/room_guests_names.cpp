@@ -14,8 +14,8 @@ void RoomGuests::handleNameEdited(int guest)
 {
     if (!isValidIndex(guest))
         return;
-    options.applyInput();
-    const auto snapshot = at(guest), loadedGuest = serverGuest(guest);
+    options.writeInputToGuests();
+    const auto snapshot = at(guest), loadedGuest = guestAsLoaded(guest);
     const auto &name = snapshot.masterGuest.name, formerName = loadedGuest.masterGuest.name;
     const auto &facts = stateOf(snapshot).facts;
     const bool isNameChanged = facts.currentIdentity().value("name") != name;
@@ -23,7 +23,7 @@ void RoomGuests::handleNameEdited(int guest)
     if (at(guest).masterGuest != snapshot.masterGuest)
         Q_EMIT changed(guest);
     // The correction of a typo doesn't mean another guest.
-    const bool isDifferentGuest = facts.currentIdentity().lastMatch == IdentityMatch::Different &&
+    const bool isDifferentGuest = facts.currentIdentity().lastMatchResult == IdentityMatch::Different &&
                                   MasterUtil::isIdentified(loadedGuest.masterGuest);
     if (!isDifferentGuest && !MasterUtil::isIdentified(snapshot.masterGuest) &&
         MasterUtil::isIdentified(at(guest).masterGuest))
@@ -64,9 +64,8 @@ void RoomGuests::fetchLatinName(int guest)
     const auto name = at(guest).masterGuest.name;
     if (name.isEmpty())
         return applyLatinName({});
-    NameSplitUtil::splitName(name, {this, [applyLatinName, open = identity->holdSave()](const TextInputEvent &name) {
-                                        applyLatinName(name.latinName());
-                                    }});
+    NameSplitUtil::splitName(name, {this, [applyLatinName, open = identityCheck->holdSave()](
+                                              const TextInputEvent &name) { applyLatinName(name.latinName()); }});
 }
 
 bool RoomGuests::hasNonNationalDocument(const MasterGuest &person)
@@ -90,7 +89,7 @@ void RoomGuests::clearDefaultCountry(int guest)
 
 void RoomGuests::confirmIdentities(int guest, const Callback<> &allowed)
 {
-    options.applyInput();
+    options.writeInputToGuests();
     if (guest >= count()) {
         removeUnsavedPreferences();
         if (options.isOneLinePerGuest)
@@ -111,17 +110,17 @@ void RoomGuests::confirmIdentities(int guest, const Callback<> &allowed)
         updateFacts(guest, [&](GuestFactLog &facts) {
             facts.setUserDecision(isOtherPerson ? IdentityMatch::Different : IdentityMatch::Same);
         });
-        stateOf(snapshot).isNewcomer |=
+        stateOf(snapshot).isConfirmedNewPerson |=
             isOtherPerson && (options.isOneLinePerGuest || !snapshot.masterGuest.idNo.isEmpty());
         Q_EMIT changed(guest);
         stay.notifyEdited();
-        confirm(allowed);
+        runSaveChecks(allowed);
     };
     bool isInOtherLine = false; // the previous guest is now in another line
     for (int i = 0; i < count(); ++i)
         isInOtherLine |= i != guest && MasterUtil::isSameName(at(i).masterGuest.name, formerName);
-    if (isInOtherLine ||
-        (options.isMultiRoomBooker && options.isMultiRoomBooker(formerName) && !MasterUtil::isTypo(name, formerName)))
+    if (isInOtherLine || (options.isMultiRoomBooker && options.isMultiRoomBooker(formerName) &&
+                          !MasterUtil::differsByOneTypo(name, formerName)))
         return answer(TheAlert::YES);
     TheAlert::show(LanguageUtil::getMessage(Language::text("guest_is_another"), name, formerName),
                    Language::infoAlert(), TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr, {this, answer},

@@ -16,29 +16,29 @@ void RoomGuests::fetchPreferences(int guest)
     const bool isExpected = StayDesk::isAwaitingCheckIn(at(guest));
     if (idNo.isEmpty() || !(isExpected || sta == StaySta::IN_HOUSE))
         return;
-    if (profiles.contains(idNo)) // delayed, because the form doesn't show the guest yet
+    if (profilesByIdNo.contains(idNo)) // delayed, because the form doesn't show the guest yet
         return QTimer::singleShot(0, this, [=, this] { applyPreferences(idNo); });
-    profiles.insert(idNo, {});
+    profilesByIdNo.insert(idNo, {});
     const IgnoreFailures quiet;
     const Callback<QVariant> handleProfile{this, [=, this](const QVariant &profile) {
-                                               profiles.insert(idNo, profile);
+                                               profilesByIdNo.insert(idNo, profile);
                                                applyPreferences(idNo);
                                            }};
-    identity->fetchProfile(idNo, handleProfile, isExpected);
+    identityCheck->fetchProfile(idNo, handleProfile, isExpected);
 }
 
 void RoomGuests::applyPreferences(const QString &idNo)
 {
     FMasterDto profileGuest;
-    MasterUtil::applySourceFacts(profileGuest, profileGuest, GuestSource::Profile, profiles.value(idNo), false);
+    MasterUtil::applySourceFacts(profileGuest, profileGuest, GuestSource::Profile, profilesByIdNo.value(idNo), false);
     if (profileGuest.masterGuest.interest.isEmpty() && profileGuest.masterBase.amenities.isEmpty())
         return;
-    options.applyInput();
+    options.writeInputToGuests();
     const int guest = indexOfIdNo(idNo);
     if (guest < 0)
         return;
     const auto key = guestKey(at(guest));
-    const auto loadedGuest = serverGuest(guest);
+    const auto loadedGuest = guestAsLoaded(guest);
     for (const QByteArray field : {"interest", "masterBase.amenities"}) {
         const auto fillField = [&](FMasterDto &guest) {
             if (MasterUtil::guestField(guest, field).toString().isEmpty())
@@ -67,7 +67,7 @@ void RoomGuests::removeUnsavedPreferences()
     for (int i = 0; i < count(); ++i)
         for (const auto &field : QByteArrayList(stateOf(at(i)).serverPreferences)) {
             const auto currentValue = MasterUtil::guestField(at(i), field);
-            if (currentValue == MasterUtil::guestField(serverGuest(i), field))
+            if (currentValue == MasterUtil::guestField(guestAsLoaded(i), field))
                 continue;
             applyServerChange(guestKey(at(i)), [&](FMasterDto &guest) { MasterUtil::setGuestField(guest, field, ""); });
             MasterUtil::setGuestField(at(i), field, currentValue);

@@ -52,7 +52,7 @@ QWidget *makeFreeRoomEditor(QWidget *parent, const QVariant &room)
     return rmno;
 }
 
-void ArrangeRooms::open(const QVariantList &lines, const Callback<> &proceed)
+void ArrangeRooms::openForReservations(const QVariantList &lines, const Callback<> &proceed)
 {
     auto reservations = lines;
     reservations.removeIf([](const QVariant &line) { return !StayLists::canAssignRooms(line); });
@@ -66,36 +66,36 @@ void ArrangeRooms::open(const QVariantList &lines, const Callback<> &proceed)
 
 ArrangeRooms::ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms)
     : AbstractWnd("resrv_arrange")
-    , lines(lines)
-    , list(new Grid({{"rmtype", "room_type", 90},
-                     {.field = "rmno",
-                      .title = "room_no",
-                      .width = 150,
-                      .icon = [](const QVariant &) { return icon("down"); },
-                      .editor = makeFreeRoomEditor},
-                     {.field = "name",
-                      .title = "name",
-                      .width = 150,
-                      .text = [lines](const QVariant &room) { return guestOrBookerName(lines, room); }},
-                     {.field = "arr", .title = "arr_date", .width = 130, .format = "YYYY-MM-DD"},
-                     {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
+    , reservationRows(lines)
+    , roomGrid(new Grid({{"rmtype", "room_type", 90},
+                         {.field = "rmno",
+                          .title = "room_no",
+                          .width = 150,
+                          .icon = [](const QVariant &) { return icon("down"); },
+                          .editor = makeFreeRoomEditor},
+                         {.field = "name",
+                          .title = "name",
+                          .width = 150,
+                          .text = [lines](const QVariant &room) { return guestOrBookerName(lines, room); }},
+                         {.field = "arr", .title = "arr_date", .width = 130, .format = "YYYY-MM-DD"},
+                         {.field = "dep", .title = "dep_date", .width = 130, .format = "YYYY-MM-DD"}}))
 {
     // Unassigned rooms have no id, so each gets a temporary one.
     auto roomsWithIds = rooms;
     for (int i = 0; i < roomsWithIds.size(); ++i)
         if (roomsWithIds[i].id.orZero() == 0)
             roomsWithIds[i].id = -1 - i;
-    list->setRows(roomsWithIds);
-    list->setFixedSize(Theme::size(690), Theme::size(300));
-    auto *saveBtn = pushButton("save", this, [this] { save(); });
+    roomGrid->setRows(roomsWithIds);
+    roomGrid->setFixedSize(Theme::size(690), Theme::size(300));
+    auto *saveBtn = pushButton("save", this, [this] { saveRoomNumbers(); });
     setStyleClass(saveBtn, "primary");
-    Column{list, Row{pushButton("resrv_arrange_all", this, [this] { assignAutomatically(); }), stretch, saveBtn}}
+    Column{roomGrid, Row{pushButton("resrv_arrange_all", this, [this] { assignAutomatically(); }), stretch, saveBtn}}
         .attachTo(content());
 }
 
-void ArrangeRooms::save()
+void ArrangeRooms::saveRoomNumbers()
 {
-    auto rooms = toServerFormat(list->rows<ResrvListDto>());
+    auto rooms = toServerFormat(roomGrid->rows<ResrvListDto>());
     // Rooms without a number can be assigned later.
     rooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     FMasterFacadeService::saveOrUpdateArrangedRooms({}, rooms, {this, [this](const QVariant &) { close(); }});
@@ -104,7 +104,7 @@ void ArrangeRooms::save()
 // Saves the room numbers that the user has entered, then lets the server assign numbers to the other rooms.
 void ArrangeRooms::assignAutomatically()
 {
-    auto enteredRooms = toServerFormat(list->rows<ResrvListDto>()), unassignedRooms = enteredRooms;
+    auto enteredRooms = toServerFormat(roomGrid->rows<ResrvListDto>()), unassignedRooms = enteredRooms;
     enteredRooms.removeIf([](const ResrvListDto &room) { return room.rmno.isEmpty(); });
     unassignedRooms.removeIf([](const ResrvListDto &room) { return !room.rmno.isEmpty(); });
     const auto assignOthers = [this, unassignedRooms](const QVariant &) {
@@ -119,7 +119,7 @@ void ArrangeRooms::assignAutomatically()
 
 void ArrangeRooms::reportUnassignedRooms()
 {
-    fetchRoomsToArrange(lines, [](const StayLists::RoomsToAssign &result) {
+    fetchRoomsToArrange(reservationRows, [](const StayLists::RoomsToAssign &result) {
         if (const auto [total, arranged] = countRooms(result.rooms); arranged < total)
             TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), total, arranged));
     });

@@ -16,14 +16,14 @@ class ArrangeRooms : public AbstractWnd
 
 public:
     // `lines` are rows of a list of reservations. `proceed` is called when the window is closed.
-    static void open(const QVariantList &lines, const Callback<> &proceed);
+    static void openForReservations(const QVariantList &lines, const Callback<> &proceed);
 
 private:
     ArrangeRooms(const QVariantList &lines, const QList<ResrvListDto> &rooms);
-    void save();
+    void saveRoomNumbers();
     void assignAutomatically();
     void reportUnassignedRooms();
 
-    const QVariantList lines;
-    Grid *list;
+    const QVariantList reservationRows;
+    Grid *roomGrid;
 };

@@ -18,7 +18,8 @@
 namespace {
 
 // The front desk accepts all payment methods of the hotel.
-const LocalDBUtil::PaymentFilter everyPayment{.terminal = true, .members = true, .receivables = true, .scope = "F"};
+const LocalDBUtil::PaymentFilter everyPayment{
+    .includesTerminalPayments = true, .includesMemberPayments = true, .includesReceivables = true, .scope = "F"};
 
 FMasterDto newAccount()
 {
@@ -38,21 +39,21 @@ HMasterClient::HMasterClient()
            .columns = {{"name", "ar_client_name", 170}, {"dep", "end_date", 90, GridColumn::Text, "YYYY-MM-DD"}},
            .arrangeRows =
                [this](QVariantList rows) {
-                   rows.removeIf([masterClass = isHistory() ? "H" : "D"](const QVariant &row) {
+                   rows.removeIf([masterClass = showsArchivedAccounts() ? "H" : "D"](const QVariant &row) {
                        return value(row, "master_class").toString() != QLatin1String(masterClass);
                    });
                    return rows;
                }},
-          accounts())
+          accountListTable())
     , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
 {
     insertAtTop(tabs);
-    connect(form, &ActionList::refreshed, tabs, [this] { tabs->setEnabled(!form->isEdited()); });
+    connect(form, &ActionList::statesUpdated, tabs, [this] { tabs->setEnabled(!form->isEdited()); });
     connect(tabs, &ButtonBar::changed, list, &ListView::updateRows);
     connect(list->grid, &Grid::picked, form, [this] { form->run("account"); });
 }
 
-HMasterClient::Form::Table HMasterClient::accounts()
+HMasterClient::Form::Table HMasterClient::accountListTable()
 {
     auto *payCode = new SuggestDataInput(
         SuggestAdvancedPayMent, [](const QString &input) { return LocalDBUtil::findPayWays(input, everyPayment); });
@@ -93,12 +94,14 @@ HMasterClient::Form::Table HMasterClient::accounts()
                      .permission = "act!h!billing",
                      .call =
                          [this](const FMasterDto &account, const CompletionHandler &) {
-                             openStay(account.masterBase.id, isHistory() ? OpenStay::History : OpenStay::InHouse);
+                             openStay(account.masterBase.id,
+                                      showsArchivedAccounts() ? StayScreenChoice::History : StayScreenChoice::InHouse);
                          }},
                     quitAction<FMasterDto>()},
         .stored = {.find =
                        [this](const FMasterDto &record, const auto &current) {
-                           StayDesk::load(record.masterBase.id, isHistory(), current, showFault(openContext()));
+                           StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
+                                          showFault(contextWhileOpen()));
                        },
                    .add = [this](const FMasterDto &input, const Saved &saved) { save(input, {}, saved); },
                    .change = [this](const FMasterDto &input, const FMasterDto &current,
@@ -110,7 +113,7 @@ HMasterClient::Form::Table HMasterClient::accounts()
 
 void HMasterClient::save(const FMasterDto &account, const FMasterDto &before, const Saved &saved)
 {
-    StayDesk::save(account, before, saved, saved);
+    StayDesk::saveStay(account, before, saved, saved);
 }
 
-bool HMasterClient::isHistory() const { return tabs->selectedIndex() == 1; }
+bool HMasterClient::showsArchivedAccounts() const { return tabs->selectedIndex() == 1; }

@@ -15,9 +15,9 @@ public:
 
 private:
     using Saved = RecordStore<FMasterDto>::SaveCallback;
-    Form::Table accounts();
+    Form::Table accountListTable();
     void save(const FMasterDto &account, const FMasterDto &before, const Saved &saved);
-    bool isHistory() const;
+    bool showsArchivedAccounts() const;
 
     ButtonBar *const tabs;
 };

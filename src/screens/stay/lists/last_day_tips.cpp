@@ -19,11 +19,11 @@ LastDayTips::LastDayTips(QWidget *parent)
     connect(this, &QPushButton::clicked, this, [this, updateText] {
         isIncluded = !isIncluded;
         updateText();
-        Q_EMIT changed();
+        Q_EMIT inclusionChanged();
     });
 }
 
-void LastDayTips::showFor(const QVariantList &arrivals)
+void LastDayTips::updateFromArrivals(const QVariantList &arrivals)
 {
-    setVisible(FrontDesk::previousDayRoomCount(arrivals, FrontDesk::Days::now()) > 0);
+    setVisible(FrontDesk::previousDayRoomCount(arrivals, FrontDesk::DeskDates::current()) > 0);
 }

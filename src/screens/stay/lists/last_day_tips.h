@@ -14,10 +14,10 @@ public:
     bool includesLastDay() const { return isIncluded; }
     // Shows the button if `arrivals`, the complete list of today's arrivals, contains guests who were expected
     // yesterday.
-    void showFor(const QVariantList &arrivals);
+    void updateFromArrivals(const QVariantList &arrivals);
 
 Q_SIGNALS:
-    void changed();
+    void inclusionChanged();
 
 private:
     bool isIncluded = true;

@@ -192,13 +192,14 @@ QList<GridColumn> createColumns(List list)
 
 ListSummary makeSummary(const char *captions, int index, std::function<QVariant(const QVariantList &)> compute)
 {
-    return {Language::list(captions).value(index).toString(), std::move(compute)};
+    return {Language::listItems(captions).value(index).toString(), std::move(compute)};
 }
 
 QList<ListSummary> createSummaries(List list)
 {
-    const ListSummary balanceSummary{
-        "balance", [list](const QVariantList &rows) { return QVariant::fromValue(StayLists::balance(list, rows)); }};
+    const ListSummary balanceSummary{"balance", [list](const QVariantList &rows) {
+                                         return QVariant::fromValue(StayLists::totalBalance(list, rows));
+                                     }};
     const auto sum = [](const char *field, const char *states = "") {
         return [field, states = QString(states)](const QVariantList &rows) {
             double total = 0;
@@ -265,7 +266,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                                                : "choised_note_no_need_rowhouse_res";
          },
          .call = [](const SelectedStays &selection,
-                    const CompletionHandler &done) { ArrangeRooms::open(selection.rows, done); }},
+                    const CompletionHandler &done) { ArrangeRooms::openForReservations(selection.rows, done); }},
         {.caption = "check_in",
          .icon = "walkIn",
          .keys = 'I',
@@ -287,8 +288,8 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
                         otherStays = filterRows(selection.rows, std::not_fn(canCheckIn));
              // Doesn't ask if a guest is expected on a later day, because the check-in itself asks about
              // that.
-             const auto earlyQuestion =
-                 FrontDesk::earlyCheckInQuestion(FrontDesk::latestArrival(readyStays).date(), FrontDesk::Days::now());
+             const auto earlyQuestion = FrontDesk::earlyCheckInQuestion(FrontDesk::latestArrival(readyStays).date(),
+                                                                        FrontDesk::DeskDates::current());
              const auto question =
                  TheAlert::questionWithNames(Language::text("yes_need_choise_note_inlive"), namesOf(readyStays));
              return !otherStays.isEmpty()
@@ -380,21 +381,22 @@ DetailDataGridClient::DetailDataGridClient()
     actions = new Actions<SelectedStays>(
         this,
         stayListActions([this](const QVariant &row,
-                               bool showsOnlyThisRoom) { open(row, StaticConst::MASTER_STEP6, showsOnlyThisRoom); },
-                        [this] { current()->exportAll(); }),
+                               bool showsOnlyThisRoom) { openRow(row, StaticConst::MASTER_STEP6, showsOnlyThisRoom); },
+                        [this] { currentList()->exportAll(); }),
         [this] {
-            return SelectedStays{List(tabs->currentIndex()), current() ? current()->selected() : QVariantList()};
+            return SelectedStays{List(tabs->currentIndex()),
+                                 currentList() ? currentList()->selected() : QVariantList()};
         });
     connect(tabs->buttons, &ButtonBar::changed, this,
-            [](int list) { FrontDesk::currentList = homeListFor(List(list)).value_or(FrontDesk::currentList); });
+            [](int list) { FrontDesk::homeScreenList = homeListFor(List(list)).value_or(FrontDesk::homeScreenList); });
     connect(tabs, &Tabs::opened, this, [this](int list) {
         for (int i = 0; i < listCount; ++i)
             if (auto *other = i == list ? nullptr : tabs->page<ListView>(i))
                 other->clearSearch();
         actions->refresh();
-        showLastDay();
+        updateLastDayTips();
     });
-    connect(lastDayTips, &LastDayTips::changed, this, [this] { current()->updateRows(); });
+    connect(lastDayTips, &LastDayTips::inclusionChanged, this, [this] { currentList()->updateRows(); });
     Column{tabs->buttons, new ActionBar(actions), Row{noMargin, lastDayTips, stretch}, {tabs, 1}}.attachTo(this);
     setFocusProxy(tabs);
 }
@@ -421,8 +423,9 @@ ListView *DetailDataGridClient::makeList(List list)
     }
     if (list == ArrivesToday)
         arrangeRows = [this](const QVariantList &rows) {
-            return sortByStatus(
-                lastDayTips->includesLastDay() ? rows : FrontDesk::withoutPreviousDay(rows, FrontDesk::Days::now()));
+            return sortByStatus(lastDayTips->includesLastDay()
+                                    ? rows
+                                    : FrontDesk::withoutPreviousDay(rows, FrontDesk::DeskDates::current()));
         };
     const bool isFutureList = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
     const auto createDateField = [isFutureList] { return isFutureList ? makeFutureDateField() : new DateField; };
@@ -435,7 +438,7 @@ ListView *DetailDataGridClient::makeList(List list)
                         ? QString()
                         : QStringLiteral(" 1=1 order by %1 %2").arg(query.sortedBy, query.descending ? "desc" : "asc");
                 FMasterFacadeService::listReserve1(
-                    {}, buildQuery(list, query.fields, DateUtils::bizDate.value().date()), query.page, query.size,
+                    {}, buildQuery(list, query.fields, DateUtils::bizDate.value().date()), query.page, query.pageSize,
                     serverListNumber(list), orderCondition, show);
             },
         .columns = createColumns(list),
@@ -459,20 +462,22 @@ ListView *DetailDataGridClient::makeList(List list)
     };
     if (list == ArrivesToday || list == Reservations)
         view->grid->setRowColour([](const QVariant &row, const QColor &normalColour) {
-            return FrontDesk::isOverdue(row, FrontDesk::Days::now()) ? Theme::colour(Theme::Overdue) : normalColour;
+            return FrontDesk::isOverdue(row, FrontDesk::DeskDates::current()) ? Theme::colour(Theme::Overdue)
+                                                                              : normalColour;
         });
     actions->bindToSelection(view);
-    connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { open(row); });
+    connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { openRow(row); });
     if (list == ArrivesToday)
-        connect(view, &ListView::filled, this, &DetailDataGridClient::showLastDay);
+        connect(view, &ListView::rowsChanged, this, &DetailDataGridClient::updateLastDayTips);
     return view;
 }
 
-ListView *DetailDataGridClient::current() const { return tabs->page<ListView>(); }
+ListView *DetailDataGridClient::currentList() const { return tabs->page<ListView>(); }
 
-void DetailDataGridClient::showLastDay()
+void DetailDataGridClient::updateLastDayTips()
 {
-    lastDayTips->showFor(current() && tabs->currentIndex() == ArrivesToday ? current()->rows() : QVariantList());
+    lastDayTips->updateFromArrivals(currentList() && tabs->currentIndex() == ArrivesToday ? currentList()->rows()
+                                                                                          : QVariantList());
 }
 
 void DetailDataGridClient::dealWithData(const QVariant &data)
@@ -485,15 +490,15 @@ void DetailDataGridClient::dealWithData(const QVariant &data)
 
 void DetailDataGridClient::opened() { setFocus(); }
 
-void DetailDataGridClient::refresh() { current()->reload(); }
+void DetailDataGridClient::refresh() { currentList()->reload(); }
 
-void DetailDataGridClient::open(const QVariant &row, const QString &step, bool showsOnlyThisRoom)
+void DetailDataGridClient::openRow(const QVariant &row, const QString &step, bool showsOnlyThisRoom)
 {
     const int list = tabs->currentIndex();
     // Cancelled stays and no-shows can still be restored, so they aren't history yet.
     const auto sta = value(row, "sta").toString();
     const bool isArchived = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
-    openStay(value(row, "accnt").toDouble(), isArchived ? OpenStay::History : OpenStay::Any, step,
+    openStay(value(row, "accnt").toDouble(), isArchived ? StayScreenChoice::History : StayScreenChoice::Any, step,
              [=](FMasterDto &stay) {
                  StaticVar::forceCurrentRoom = showsOnlyThisRoom;
                  // The group itself may be closed although its rooms still owe something. Only the list's row contains

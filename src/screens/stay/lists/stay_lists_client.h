@@ -23,9 +23,9 @@ public:
 
 private:
     ListView *makeList(StayLists::List list);
-    ListView *current() const;
-    void showLastDay();
-    void open(const QVariant &row, const QString &step = {}, bool showsOnlyThisRoom = false);
+    ListView *currentList() const;
+    void updateLastDayTips();
+    void openRow(const QVariant &row, const QString &step = {}, bool showsOnlyThisRoom = false);
 
     Tabs *tabs;
     ActionList *actions;

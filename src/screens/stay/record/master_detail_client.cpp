@@ -35,7 +35,7 @@ QList<SummaryLine> rateLines()
     const QList<SummaryLine> sales{
         {"salespro_code_colon",
          [](const FMasterDto &stay) {
-             return RateKind::ofCategory(stay.masterBase.ratecodeCategory).partner == RateKind::Promotion
+             return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).partner == RateKind::Promotion
                         ? stay.discountNo
                         : QString();
          }},
@@ -45,7 +45,7 @@ QList<SummaryLine> rateLines()
         {"salesman_colon", [](const FMasterDto &stay) { return stay.salemanDes; }},
         {"commission_code_colon", [](const FMasterDto &stay) { return stay.cmsCodeDes; }},
     };
-    return price + partnerLines() + sales;
+    return price + partnerSummaryLines() + sales;
 }
 
 QList<SummaryLine> guestLines()
@@ -85,7 +85,7 @@ QString linkedRoomNumbers(const FMasterDto &stay)
 
 QList<SummaryLine> linkedRoomsNoticesAndRemarkLines()
 {
-    return QList<SummaryLine>{{"join_house", linkedRoomNumbers}} + noticeLines() +
+    return QList<SummaryLine>{{"join_house", linkedRoomNumbers}} + noticeSummaryLines() +
            QList<SummaryLine>{{"remark", [](const FMasterDto &stay) { return stay.masterBase.remark; }}};
 }
 
@@ -94,7 +94,7 @@ QList<SummaryLine> linkedRoomsNoticesAndRemarkLines()
 struct MasterDetailClient::Guest
 {
     ShownStay person;
-    StayLines lines{person, guestLines()};
+    StayFieldSummary lines{person, guestLines()};
 };
 
 MasterDetailClient::MasterDetailClient()
@@ -105,7 +105,7 @@ MasterDetailClient::MasterDetailClient()
     setStyleClass(title, "title");
     const auto addSummary = [this](StaySummary *lines, const char *titleKey) {
         lines->setTitle(titleKey);
-        summaries << static_cast<StayLines *>(lines);
+        summaries << static_cast<StayFieldSummary *>(lines);
         return lines;
     };
     auto *folioPanel = new OCPanel;
@@ -126,7 +126,7 @@ MasterDetailClient::MasterDetailClient()
     for (int row = 0; row < 5; ++row) {
         amountTable->addWidget(createCaption(amountCaptions[row]), row + 1, 0);
         for (int column : {0, 1})
-            amountTable->addWidget(figures[column][row] = new QLabel, row + 1, column + 1, Qt::AlignRight);
+            amountTable->addWidget(folioAmounts[column][row] = new QLabel, row + 1, column + 1, Qt::AlignRight);
     }
 
     auto *guestArea = new QWidget;
@@ -138,10 +138,10 @@ MasterDetailClient::MasterDetailClient()
     guestArea->setLayout(guestRow);
     Column{title,
            Row{noMargin,
-               {addSummary(roomSummary(stay), "cm_master_label"), 1},
-               {addSummary(new StayLines(stay, rateLines()), "rate_price_label"), 1},
+               {addSummary(createRoomSummary(stay), "cm_master_label"), 1},
+               {addSummary(new StayFieldSummary(stay, rateLines()), "rate_price_label"), 1},
                {folioPanel, 1}},
-           addSummary(new StayLines(stay, linkedRoomsNoticesAndRemarkLines()), "other_lable"),
+           addSummary(new StayFieldSummary(stay, linkedRoomsNoticesAndRemarkLines()), "other_lable"),
            {makeScrollArea(guestArea), 1},
            Row{stretch, btnClose}}
         .attachTo(this);
@@ -158,14 +158,15 @@ void MasterDetailClient::dealWithData(const QVariant &data)
 {
     if (!data.isValid())
         return;
-    openedData = data;
-    const bool isSnapshot = data.metaType() == QMetaType::fromType<StayDetail>();
-    const auto detail = isSnapshot ? data.value<StayDetail>() : StayDetail{toRecord<FMasterDto>(data), {}, {}};
-    stay.replace(detail.stay);
+    dataForHistory = data;
+    const bool isSnapshot = data.metaType() == QMetaType::fromType<StayWithFolioTotals>();
+    const auto detail =
+        isSnapshot ? data.value<StayWithFolioTotals>() : StayWithFolioTotals{toRecord<FMasterDto>(data), {}, {}};
+    stay.replaceRecord(detail.stay);
     stay.notifyEdited();
     showTitle();
     showGuests();
-    for (auto &answer : latest)
+    for (auto &answer : latestTotalsRequests)
         answer.discardPending();
     const bool hasLinks = !stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0;
     showFolioSummary(0, stay->isNew() ? std::nullopt : detail.ownFolio);
@@ -195,7 +196,7 @@ void MasterDetailClient::showGuests()
         guests[i]->lines.setVisible(i < count);
         if (i >= count)
             continue;
-        guests[i]->person.replace(i == 0 ? *stay : stay->masterLiveList[qsizetype(i) - 1]);
+        guests[i]->person.replaceRecord(i == 0 ? *stay : stay->masterLiveList[qsizetype(i) - 1]);
         guests[i]->lines.setPageValues();
     }
 }
@@ -208,16 +209,16 @@ void MasterDetailClient::showFolioSummary(int column, const std::optional<FolioS
     const Money amounts[] = {folioSummary.consumption, folioSummary.deposit, folioSummary.preAuth, folioSummary.balance,
                              folioSummary.balanceLessPreAuth()};
     for (int row = 0; row < 5; ++row)
-        figures[column][row]->setText(sum ? amounts[row].toString() : QString());
+        folioAmounts[column][row]->setText(sum ? amounts[row].toString() : QString());
 }
 
 void MasterDetailClient::fetchFolioSummaries()
 {
     const auto id = stay->masterBase.id;
     const auto showSummary = [this](int column) {
-        return [this, column](const QString &packed) { showFolioSummary(column, FolioSummary::of(packed)); };
+        return [this, column](const QString &packed) { showFolioSummary(column, FolioSummary::parse(packed)); };
     };
-    AccountFacadeService::findPreAccountInfo(id, {this, latest[0](showSummary(0))});
+    AccountFacadeService::findPreAccountInfo(id, {this, latestTotalsRequests[0](showSummary(0))});
     if (!stay->masterLinkList.isEmpty())
-        AccountFacadeService::findPreAccountInfoLink(id, {this, latest[1](showSummary(1))});
+        AccountFacadeService::findPreAccountInfoLink(id, {this, latestTotalsRequests[1](showSummary(1))});
 }

@@ -7,17 +7,17 @@
 class QGridLayout;
 class QHBoxLayout;
 class QLabel;
-class StayLines;
+class StayFieldSummary;
 
 // A stay for MasterDetailClient, with the folio totals if the calling screen has already loaded them.
-struct StayDetail
+struct StayWithFolioTotals
 {
     FMasterDto stay;
     std::optional<FolioSummary> ownFolio, linkedFolio;
 };
 
 // Shows everything about a stay on a read-only page: rooms, guests, rate, folio totals and notes. The page is opened
-// with a StayDetail, or with only a stay. In that case, it fetches the totals itself.
+// with a StayWithFolioTotals, or with only a stay. In that case, it fetches the totals itself.
 class MasterDetailClient : public HistroyClient
 {
     Q_OBJECT
@@ -25,7 +25,7 @@ class MasterDetailClient : public HistroyClient
 public:
     MasterDetailClient();
     void dealWithData(const QVariant &data) override;
-    QVariant returnHistroyData() override { return openedData; }
+    QVariant returnHistroyData() override { return dataForHistory; }
     void opened() override;
 
 private:
@@ -35,13 +35,13 @@ private:
     void fetchFolioSummaries();
 
     struct Guest;
-    QVariant openedData;
+    QVariant dataForHistory;
     ShownStay stay;
     QLabel *title;
-    QList<StayLines *> summaries;
-    QLabel *figures[2][5], *linkedCaption;
+    QList<StayFieldSummary *> summaries;
+    QLabel *folioAmounts[2][5], *linkedCaption;
     QGridLayout *guestRow;
     std::vector<std::shared_ptr<Guest>> guests; // widgets that are reused for the next stay
     QPushButton *btnClose;
-    StaleReplyFilter latest[2];
+    StaleReplyFilter latestTotalsRequests[2];
 };

@@ -40,11 +40,11 @@ QList<SummaryLine> secrecyVipAndRemarkLines()
 }
 
 // A summary that also lists the linked rooms. A click on a room opens its stay.
-class OtherSummary : public StayLines
+class OtherSummary : public StayFieldSummary
 {
 public:
     explicit OtherSummary(ShownStay &stay)
-        : StayLines(stay, secrecyVipAndRemarkLines() + noticeLines())
+        : StayFieldSummary(stay, secrecyVipAndRemarkLines() + noticeSummaryLines())
         , reservationButton(new QPushButton)
         , linkButton(new QPushButton)
         , rooms(new QVBoxLayout)
@@ -53,7 +53,7 @@ public:
             setStyleClass(button, "link");
             button->setFocusPolicy(Qt::NoFocus);
         }
-        linkButton->setDisabled(stay.isOverview);
+        linkButton->setDisabled(stay.isReadOnlyOverview);
         connect(linkButton, &QPushButton::clicked, &stay, &ShownStay::roomLinkingRequested);
         connect(reservationButton, &QPushButton::clicked, this, [this] {
             if (const auto id = this->stay->masterBase.rsvId; id.orZero() > 0)
@@ -84,7 +84,7 @@ private:
         }
         const auto linked = StayDesk::linkedRooms(*stay);
         const bool canLinkRooms =
-            base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isOverview;
+            base.sta == StaySta::IN_HOUSE && !stay->isNew() && !stay->isHistory() && !stay.isReadOnlyOverview;
         linkButton->setHidden(linked.isEmpty() && !canLinkRooms);
         const auto inHouse = std::count_if(linked.begin(), linked.end(), [](const StayDesk::LinkedRoom &room) {
             return room.sta == StaySta::IN_HOUSE;
@@ -106,7 +106,7 @@ private:
     }
 
     // Opens a linked stay. Edits of the current one are kept in the tray.
-    void open(Num id) { openStay(id, stay->isHistory() ? OpenStay::History : OpenStay::Any); }
+    void open(Num id) { openStay(id, stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Any); }
 
     QPushButton *reservationButton, *linkButton;
     QVBoxLayout *rooms;
@@ -114,9 +114,9 @@ private:
 
 } // namespace
 
-StaySummary *otherSummary(ShownStay &stay) { return new OtherSummary(stay); }
+StaySummary *createOtherSummary(ShownStay &stay) { return new OtherSummary(stay); }
 
-QList<SummaryLine> noticeLines()
+QList<SummaryLine> noticeSummaryLines()
 {
     return {valueMapLine("leave_message_colon", "message"),
             valueMapLine("wakeup_colon", "wakeup"),

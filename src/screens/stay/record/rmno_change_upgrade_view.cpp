@@ -29,8 +29,8 @@ RmnoChangeUpgradeView::RmnoChangeUpgradeView(const StayRoom &before, const StayR
     Column{Form{"log_before", line(before, new QLabel(oldRate.toString())), br, "log_after", line(after, newRate)},
            Row{stretch, freeButton, paidButton}}
         .attachTo(content());
-    pricing.findPrice(after.rmtype,
-                      {this, [=, this](Money rate) {
+    pricing.fetchPriceOfRoomType(
+        after.rmtype, {this, [=, this](Money rate) {
                            newRate->setText(rate.isSet() ? rate.toString() : Language::text("house_price_no_define"));
                            freeButton->setEnabled(true);
                            paidButton->setEnabled(rate.isSet());

@@ -9,12 +9,12 @@
 #include "ui/panels/oc_container.h"
 #include "ui/panels/the_alert.h"
 
-void ShownStay::replace(const FMasterDto &record, const std::optional<FMasterDto> &received)
+void ShownStay::replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &received)
 {
     liveRecord = std::make_shared<FMasterDto>(record);
     MivoUtil::translatePageValues(*liveRecord);
-    original = received.value_or(*liveRecord);
-    original.selectedStepName = liveRecord->selectedStepName;
+    loadedVersion = received.value_or(*liveRecord);
+    loadedVersion.selectedStepName = liveRecord->selectedStepName;
     Q_EMIT replaced();
     fetchCompanyName();
 }
@@ -37,7 +37,7 @@ std::function<bool()> ShownStay::makeStillShownCheck(const OCContainer *screen) 
 void ShownStay::applyServerChange(const std::function<void(FMasterDto &)> &change)
 {
     change(*liveRecord);
-    change(original);
+    change(loadedVersion);
     Q_EMIT changed();
 }
 
@@ -69,7 +69,8 @@ void ShownStay::fetchLatest(const Callback<FMasterDto> &proceed)
                         if (!current)
                             return void(TheAlert::show(Language::text("stay_gone")));
                         // Compares in both directions, because a cancelled stay never counts as changed.
-                        if (StayDesk::isChanged(original, *current) || StayDesk::isChanged(*current, original))
+                        if (StayDesk::isStayEdited(loadedVersion, *current) ||
+                            StayDesk::isStayEdited(*current, loadedVersion))
                             merge(*current);
                         proceed(*current);
                     }});
@@ -94,4 +95,4 @@ void ShownStay::fetchNotes()
                                           })});
 }
 
-bool ShownStay::isChanged() const { return StayDesk::isChanged(*liveRecord, original); }
+bool ShownStay::isChanged() const { return StayDesk::isStayEdited(*liveRecord, loadedVersion); }

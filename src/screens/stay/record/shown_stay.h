@@ -16,16 +16,16 @@ class ShownStay : public QObject
     Q_OBJECT
 
 public:
-    bool isOverview = false; // read-only: a click on a summary doesn't open a step
+    bool isReadOnlyOverview = false; // read-only: a click on a summary doesn't open a step
 
     FMasterDto &operator*() { return *liveRecord; }
     FMasterDto *operator->() { return liveRecord.get(); }
     std::shared_ptr<const FMasterDto> sharedRecord() const { return liveRecord; }
     // Returns the record as received, to detect the user's changes.
-    const FMasterDto &loaded() const { return original; }
+    const FMasterDto &loadedRecord() const { return loadedVersion; }
 
     // If `record` has unsaved edits, `received` is the version that they are based on.
-    void replace(const FMasterDto &record, const std::optional<FMasterDto> &received = {});
+    void replaceRecord(const FMasterDto &record, const std::optional<FMasterDto> &received = {});
     bool isChanged() const;
     // Returns a function for late replies: it checks whether the screen is still open and still shows this stay.
     std::function<bool()> makeStillShownCheck(const OCContainer *screen) const;
@@ -96,6 +96,6 @@ private:
     void fetchCompanyName();
 
     std::shared_ptr<FMasterDto> liveRecord = std::make_shared<FMasterDto>();
-    FMasterDto original;
+    FMasterDto loadedVersion;
     StaleReplyFilter latestNotes, latestCompanyName;
 };

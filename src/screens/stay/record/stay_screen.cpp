@@ -73,7 +73,7 @@ StayScreen::StayScreen(const ScreenType &kind)
     });
 }
 
-void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *> &buttons)
+void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButton *> &buttons)
 {
     pages = allPages;
     QList<Step *> stepList;
@@ -90,7 +90,7 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
         if (page.summary) {
             page.summary->stepName = page.name;
             page.summary->setTitle(page.title);
-            steps->addPanel(page.summary);
+            steps->addSummaryPanel(page.summary);
             summaryColumn->addWidget(page.summary);
         }
     }
@@ -118,9 +118,9 @@ void StayScreen::setPages(const QList<Page> &allPages, const QList<QPushButton *
         current.selectedStepName = steps->selectedStepName();
         if (stay.isChanged()) // replies to a running save recognise the edited record by this number
             current.serialVersionUID = stay->serialVersionUID;
-        const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loaded(), preferred);
-        stay.replace(merged,
-                     preferred == Prefer::Mine ? StayDesk::nextMergeBase(current, *stay, stay.loaded()) : current);
+        const auto merged = StayDesk::mergeUserEdits(current, *stay, stay.loadedRecord(), preferred);
+        stay.replaceRecord(
+            merged, preferred == Prefer::Mine ? StayDesk::nextMergeBase(current, *stay, stay.loadedRecord()) : current);
         resetView();
     });
     followLanguage(this, [this] { showTitle(); });
@@ -184,12 +184,12 @@ void StayScreen::submitAndSave()
         if (!hasForm || stay.isChanged()) // otherwise only the form had to be saved
             save();
     };
-    UnsavedChanges::confirmLeave(this, {openContext(), proceed}, UnsavedChanges::Saving);
+    UnsavedChanges::confirmLeave(this, {contextWhileOpen(), proceed}, UnsavedChanges::Saving);
 }
 
 void StayScreen::reloadAfterFailure(const Fault &fault)
 {
-    const bool prefersServerValues = fault.isReported;
+    const bool prefersServerValues = fault.isUserInformed;
     if (stay->isNew() || !(prefersServerValues || PendingRequest::isOutcomeUnknown(fault)))
         return;
     const IgnoreFailures quiet;
@@ -267,7 +267,7 @@ void StayScreen::dealWithData(const QVariant &data)
     std::optional<FMasterDto> received;
     int part = 0;
     requestedFocus = {};
-    isOutdated = false;
+    needsReload = false;
     auto record = *stay;
     if (!data.isValid()) {
         record = newRecord();
@@ -287,7 +287,7 @@ void StayScreen::dealWithData(const QVariant &data)
         const bool unsaved = trayItem && !item.isSaved;
         if (unsaved && item.loaded.isValid())
             received = toRecord<FMasterDto>(item.loaded);
-        isOutdated = !unsaved && !record.isNew();
+        needsReload = !unsaved && !record.isNew();
         if (!trayItem && record.isNew())
             record = newRecord();
     } else if (data.metaType() == QMetaType::fromType<MTDetailTransVo>()) {
@@ -298,25 +298,25 @@ void StayScreen::dealWithData(const QVariant &data)
         record = toRecord<FMasterDto>(data);
     }
     lastTrayRecord = {};
-    stay.replace(record, received);
+    stay.replaceRecord(record, received);
     // Done before the screen is visible. Otherwise, the step of the previous record would open again.
     resetView();
-    showPart(part);
+    showGuestOrBlock(part);
 }
 
-int StayScreen::shownPart() const
+int StayScreen::shownGuestOrBlock() const
 {
     int part = 0;
     for (const auto &page : pages)
-        part = std::max(part, page.step ? page.step->shownPart() : 0);
+        part = std::max(part, page.step ? page.step->shownGuestOrBlock() : 0);
     return part;
 }
 
-void StayScreen::showPart(int part)
+void StayScreen::showGuestOrBlock(int part)
 {
     for (const auto &page : std::as_const(pages))
         if (page.step)
-            page.step->showPart(part);
+            page.step->showGuestOrBlock(part);
 }
 
 void StayScreen::resetView()
@@ -328,14 +328,14 @@ void StayScreen::resetView()
     setPageStatus();
     enableSteps();
     const auto index = requestedStepIndex();
-    steps->setSelected(index < 0 ? firstStep() : steps->stepContent()[index]->stepName);
+    steps->setSelected(index < 0 ? initialStepName() : steps->stepContent()[index]->stepName);
 }
 
 void StayScreen::opened()
 {
     screenType.currentStay = stay.sharedRecord();
     EventLocator::listen(screenType.isResrv ? EventTypes::RESRV_REFRESH_RESRV : EventTypes::MASTER_REFRESH,
-                         openContext(), [this](const QString &step) {
+                         contextWhileOpen(), [this](const QString &step) {
                              steps->setSelected(step);
                              refresh();
                          });
@@ -343,7 +343,7 @@ void StayScreen::opened()
     if (!isAncestorOf(window()->focusWidget()))
         steps->focusStep(Qt::TabFocusReason);
     restoreFocus(std::exchange(requestedFocus, {}));
-    if (isOutdated)
+    if (needsReload)
         return load();
     if (stay->isNew())
         return;
@@ -367,10 +367,11 @@ void StayScreen::offerUnsaved(const TrayData &trayItem)
 {
     TheAlert::show(Language::text("stay_unsaved_found"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {openContext(),
+                   {contextWhileOpen(),
                     [this, trayItem](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES) {
-                            container()->popTo(TrayManager::screenFor(trayItem), QVariant::fromValue(trayItem));
+                            container()->replaceCurrentScreen(TrayManager::screenFor(trayItem),
+                                                              QVariant::fromValue(trayItem));
                         } else if (pressed == TheAlert::NO) {
                             TrayManager::getInstance().removeTray(trayItem.id);
                             saveToTray();
@@ -386,7 +387,7 @@ qsizetype StayScreen::requestedStepIndex() const
 {
     const auto &allSteps = steps->stepContent();
     const auto requestedStep = std::find_if(allSteps.begin(), allSteps.end(), [this](const Step *step) {
-        return step->stepName == stay.loaded().selectedStepName;
+        return step->stepName == stay.loadedRecord().selectedStepName;
     });
     return requestedStep == allSteps.end() ? -1 : requestedStep - allSteps.begin();
 }
@@ -430,9 +431,9 @@ void StayScreen::saveToTray()
     item.id = trayId(*stay);
     item.data = QVariant::fromValue(*stay);
     if (!stay->isNew())
-        item.loaded = QVariant::fromValue(stay.loaded());
+        item.loaded = QVariant::fromValue(stay.loadedRecord());
     item.currentStep = stay->selectedStepName;
-    item.shownPart = shownPart();
+    item.shownPart = shownGuestOrBlock();
     item.label = trayLabel(*stay, trayItem);
     item.screen = screenType.key;
     item.isResrv = screenType.isResrv;
@@ -464,7 +465,7 @@ QVariant StayScreen::returnHistroyData()
         item.id = trayId(*stay);
         item.data = QVariant::fromValue(*stay);
         item.currentStep = steps->selectedStepName();
-        item.shownPart = shownPart();
+        item.shownPart = shownGuestOrBlock();
         return QVariant::fromValue(item);
     }
     const auto *trayItem = findTrayItem(trayId(*stay));
@@ -499,7 +500,7 @@ void StayScreen::confirmSave(const char *discardTextKey, const std::function<voi
 {
     TheAlert::show(Language::text("content_modify_not_save"), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                   {openContext(),
+                   {contextWhileOpen(),
                     [this, discard](TheAlert::Button pressed) {
                         if (pressed == TheAlert::YES)
                             save();
@@ -516,7 +517,7 @@ void StayScreen::load()
 {
     const auto step = stay->selectedStepName;
     StayDesk::load(stay->masterBase.id, stay->isHistory(),
-                   {openContext(), latestLoad([this, step](std::optional<FMasterDto> record) {
+                   {contextWhileOpen(), latestLoad([this, step](std::optional<FMasterDto> record) {
                         if (!record)
                             return void(TheAlert::show(Language::text("data_error")));
                         record->selectedStepName = step;
@@ -526,10 +527,10 @@ void StayScreen::load()
 
 void StayScreen::showRecord(const FMasterDto &record)
 {
-    const int part = shownPart();
-    stay.replace(record);
+    const int part = shownGuestOrBlock();
+    stay.replaceRecord(record);
     resetView();
-    showPart(part);
+    showGuestOrBlock(part);
 }
 
 void StayScreen::getStepValues()
@@ -547,13 +548,13 @@ void StayScreen::setPageStatus() { saveBtn->setVisible(!StayDesk::isReadOnly(*st
 void StayScreen::confirmLeave(const Callback<> &proceed)
 {
     if (UnsavedChanges::find(this))
-        return UnsavedChanges::confirmLeave(this, {openContext(), [this, proceed] { confirmLeave(proceed); }});
+        return UnsavedChanges::confirmLeave(this, {contextWhileOpen(), [this, proceed] { confirmLeave(proceed); }});
     for (const auto &page : std::as_const(pages))
         if (const auto warning = page.step ? page.step->unfinishedInputText() : QString(); !warning.isEmpty()) {
             steps->setSelected(page.step->stepName);
             TheAlert::show(warning + u'\n' + Language::text("leave_anyway"), Language::infoAlert(),
                            TheAlert::YES | TheAlert::NO, nullptr,
-                           {openContext(),
+                           {contextWhileOpen(),
                             [this, proceed, step = page.step](TheAlert::Button pressed) {
                                 if (pressed == TheAlert::YES)
                                     return proceed();
@@ -568,32 +569,32 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
             return;
         }
     auto *field = focusWidget();
-    focusPositions[trayId(*stay).toString()] = {field, Selection::ofCursor(field)};
+    focusPositions[trayId(*stay).toString()] = {field, TextSelection::ofCursor(field)};
     proceed();
 }
 
 void StayScreen::closeScreen()
 {
     if (StayDesk::isReadOnly(*stay))
-        return leave();
+        return openScreenAfterClosing();
     getStepValues();
-    confirmLeave({openContext(), [this] { confirmAndLeave(); }});
+    confirmLeave({contextWhileOpen(), [this] { confirmAndLeave(); }});
 }
 
-void StayScreen::leave() { container()->pop(); }
+void StayScreen::openScreenAfterClosing() { container()->pop(); }
 
 void StayScreen::leaveToRoomBoard()
 {
     if (UserManager::checkAuth("rsv!map") == u"1")
-        container()->popTo(StaticConst::CLIENT_ROOM);
+        container()->replaceCurrentScreen(StaticConst::CLIENT_ROOM);
     else
-        StayScreen::leave();
+        StayScreen::openScreenAfterClosing();
 }
 
 void StayScreen::confirmAndLeave()
 {
     isClosedUnchanged = !stay.isChanged() && findInputError(this).isEmpty();
     if (isClosedUnchanged)
-        return leave();
-    confirmSave("close_label", [this] { leave(); });
+        return openScreenAfterClosing();
+    confirmSave("close_label", [this] { openScreenAfterClosing(); });
 }

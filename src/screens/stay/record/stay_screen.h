@@ -36,7 +36,7 @@ public:
     QString memberSearchPurpose() const override;
 
 protected:
-    struct Page
+    struct StepPage
     {
         QLatin1String name; // stored in the record, to reopen it on this step
         const char *title;
@@ -55,14 +55,14 @@ protected:
 
     explicit StayScreen(const ScreenType &kind);
     // Call once, in the constructor of the screen.
-    void setPages(const QList<Page> &pages, const QList<QPushButton *> &buttons);
+    void setPages(const QList<StepPage> &pages, const QList<QPushButton *> &buttons);
 
     virtual FMasterDto newRecord() = 0;
     virtual void save() = 0;
     // Returns the step on which a record opens if no other one is requested.
-    virtual QString firstStep() const = 0;
+    virtual QString initialStepName() const = 0;
     // Called when the user closes the record. By default, returns to the previous screen.
-    virtual void leave();
+    virtual void openScreenAfterClosing();
     // Opens the room board. If the user has no permission to see it, returns to the previous screen.
     void leaveToRoomBoard();
     // Updates buttons and steps after another record was loaded.
@@ -81,7 +81,7 @@ protected:
     void showSaveResult(const QString &text);
     // Whether a dialog is open, for example about the holder of a member card. Nothing may be saved until the
     // user has answered it.
-    bool isQuestionOpen() const { return Popup::covers(this); }
+    bool isQuestionOpen() const { return Popup::isCoveredByModalPopup(this); }
     // Disables the save button until the server has replied.
     void setSaving(bool isOn);
     // Call after a failed save. If the server may have saved the stay anyway, reloads it and keeps the user's
@@ -122,13 +122,13 @@ private:
     // on. The user then reaches the others one after the other.
     void enableSteps();
     // Returns the index of the guest or block that the steps show, if there are several.
-    int shownPart() const;
-    void showPart(int part);
+    int shownGuestOrBlock() const;
+    void showGuestOrBlock(int part);
     // The field that had the focus when the user left the record, with the position of the cursor.
     struct FocusPosition
     {
         QPointer<QWidget> field;
-        Selection selection;
+        TextSelection selection;
     };
     void restoreFocus(const FocusPosition &position);
     // Returns the index of the step on which the loaded record should open, or -1 if it contains none.
@@ -139,11 +139,11 @@ private:
     QLabel *notice; // the result of the last action
     // The latest balance from the server; the one in the record may be older.
     std::optional<Money> latestBalance;
-    bool isOutdated = false;                      // a copy from the tray is shown, which opened() reloads
+    bool needsReload = false;                     // a copy from the tray is shown, which opened() reloads
     QHash<QString, FocusPosition> focusPositions; // keyed by trayId()
     FocusPosition requestedFocus;
     FMasterDto lastTrayRecord;      // the record as last saved to the tray
     bool isClosedUnchanged = false; // the user has closed the record without changes, so it isn't kept in the tray
-    QList<Page> pages;
+    QList<StepPage> pages;
     StaleReplyFilter latestLoad;
 };

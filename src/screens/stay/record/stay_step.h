@@ -21,8 +21,8 @@ public:
     virtual void getPageValues() {}
 
     // Returns the index of the guest or block that the step shows, if there are several.
-    virtual int shownPart() const { return 0; }
-    virtual void showPart(int) {}
+    virtual int shownGuestOrBlock() const { return 0; }
+    virtual void showGuestOrBlock(int) {}
 
     // Returns a warning about input that isn't part of the record, such as a deposit that was entered but not
     // taken.
@@ -33,7 +33,7 @@ public:
     virtual QString memberSearchPurpose() const { return QStringLiteral("list"); }
 
     // Called before a save, for checks that need the server. Runs `allowed` if they pass.
-    virtual void confirm(const Callback<> &allowed) { allowed(); }
+    virtual void runSaveChecks(const Callback<> &allowed) { allowed(); }
 
     // Whether the step is valid. If so, also enables the next step of a new stay.
     bool canLeave() override;

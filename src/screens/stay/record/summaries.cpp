@@ -30,20 +30,20 @@ static QList<const char *> captionsOf(const QList<SummaryLine> &lines)
     return captions;
 }
 
-StayLines::StayLines(ShownStay &stay, const QList<SummaryLine> &lines)
+StayFieldSummary::StayFieldSummary(ShownStay &stay, const QList<SummaryLine> &lines)
     : StaySummary(stay)
     , lines(lines)
     , shown(content(), captionsOf(lines))
 {}
 
-void StayLines::setPageValues()
+void StayFieldSummary::setPageValues()
 {
     for (int i = 0; i < lines.size(); ++i)
         shown.setText(i, lines[i].text(*stay),
                       lines[i].isHighlighted && lines[i].isHighlighted(*stay) ? "warning" : "");
 }
 
-bool StayLines::hasText() const
+bool StayFieldSummary::hasText() const
 {
     return std::ranges::any_of(lines, [this](const SummaryLine &line) { return !line.text(*stay).isEmpty(); });
 }
@@ -53,14 +53,14 @@ QString descriptionOrCode(const QString &code, const QString &description)
     return description.isEmpty() ? code : description;
 }
 
-StaySummary *roomSummary(ShownStay &stay, bool isBrief)
+StaySummary *createRoomSummary(ShownStay &stay, bool isBrief)
 {
     const auto time = [isBrief](QDateTime MasterBase::*date) {
         return [=](const FMasterDto &stay) {
             return DateUtils::format(stay.masterBase.*date, isBrief ? "MM-DD JJ:NN" : "YYYY-MM-DD JJ:NN");
         };
     };
-    return new StayLines(
+    return new StayFieldSummary(
         stay,
         {{"guest_type_colon",
           [](const FMasterDto &stay) {
@@ -78,14 +78,14 @@ StaySummary *roomSummary(ShownStay &stay, bool isBrief)
          {"arriving_colon", time(&MasterBase::arr)},
          {"leaving_colon", time(&MasterBase::dep)},
          {"inlive_days_colon",
-          [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(nightsOf(stay)); }},
+          [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(countNights(stay)); }},
          {"hour_colon", [](const FMasterDto &stay) {
               const auto hours = StayTime{stay.masterBase.arr, stay.masterBase.dep}.exactHours();
               return stay.isDayuse() ? QString::number(std::round(hours * 10) / 10) : QString();
           }}});
 }
 
-StaySummary *guestSummary(ShownStay &stay)
+StaySummary *createGuestSummary(ShownStay &stay)
 {
     QList<SummaryLine> lines;
     for (int i = 0; i < 5; ++i) {
@@ -101,7 +101,7 @@ StaySummary *guestSummary(ShownStay &stay)
         // Always highlighted, because it may mention an allergy.
         lines.append({"interest_fav_colon", text(&MasterGuest::interest), [](const FMasterDto &) { return true; }});
     }
-    return new StayLines(stay, lines);
+    return new StayFieldSummary(stay, lines);
 }
 
 namespace {
@@ -109,17 +109,17 @@ namespace {
 auto partnerName(char profile)
 {
     return [profile](const FMasterDto &stay) {
-        return RateKind::ofCategory(stay.masterBase.ratecodeCategory).profileType == profile ? stay.companyDes
-                                                                                             : QString();
+        return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).profileType == profile ? stay.companyDes
+                                                                                                  : QString();
     };
 }
 
 // Shows tonight's price if a market activity changes it.
-class RateSummary : public StayLines
+class RateSummary : public StayFieldSummary
 {
 public:
     RateSummary(ShownStay &stay, const QList<SummaryLine> &lines, std::shared_ptr<Money> tonight)
-        : StayLines(stay, lines)
+        : StayFieldSummary(stay, lines)
         , tonight(std::move(tonight))
     {
         connect(&stay, &ShownStay::replaced, this, &RateSummary::fetchTonightsPrice);
@@ -149,19 +149,19 @@ private:
 
 } // namespace
 
-QList<SummaryLine> partnerLines()
+QList<SummaryLine> partnerSummaryLines()
 {
     return {{"cmp_colon", partnerName('C')},
             {"form_group_colon", partnerName('A')},
             {"agent_colon", partnerName('S')},
             {"vip_no_colon", [](const FMasterDto &stay) {
-                 return RateKind::ofCategory(stay.masterBase.ratecodeCategory).partner == RateKind::Member
+                 return RateKind::forCategoryCode(stay.masterBase.ratecodeCategory).partner == RateKind::Member
                             ? stay.masterBase.memberNo
                             : QString();
              }}};
 }
 
-StaySummary *rateSummary(ShownStay &stay, bool isBrief)
+StaySummary *createRateSummary(ShownStay &stay, bool isBrief)
 {
     const auto tonight = std::make_shared<Money>();
     const auto unlessBrief = [isBrief](QString FMasterDto::*text) {
@@ -180,7 +180,7 @@ StaySummary *rateSummary(ShownStay &stay, bool isBrief)
              [tonight](const FMasterDto &stay) {
                  return tonight->isSet() ? tonight->toString() : valueToText(stay.masterBase.realRate.toDouble());
              }}} +
-            partnerLines() +
+            partnerSummaryLines() +
             QList<SummaryLine>{
                 {"market_colon",
                  [](const FMasterDto &stay) { return descriptionOrCode(stay.masterBase.market, stay.marketDes); }},
@@ -218,19 +218,19 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
             table->addWidget(figure, row, 1);
         return caption;
     };
-    for (auto &column : figures)
+    for (auto &column : amountLabels)
         for (auto *&figure : column) {
             figure = new ElidedLabel;
             figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
         }
     for (int row = 0; row < Rows; ++row) {
-        const bool opensPreAuthForm = row == PreAuth && !isFlat && !stay.isOverview;
+        const bool opensPreAuthForm = row == PreAuth && !isFlat && !stay.isReadOnlyOverview;
         auto *caption = opensPreAuthForm ? static_cast<QWidget *>(makePreAuthButton()) : summaryCaption(captions[row]);
         if (isFlat) // the flat layout shortens neither figures nor captions
             caption->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred);
-        addRow(caption, figures[0][row]);
+        addRow(caption, amountLabels[0][row]);
         if (row >= Balance)
-            stayWidgets << caption << figures[0][row];
+            stayWidgets << caption << amountLabels[0][row];
     }
     const auto top = table->rowCount() - Rows;
     table->setColumnStretch(2, isFlat);
@@ -238,7 +238,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     isFlat ? table->addWidget(linkedWidgets[0], top - 1, 1, 1, 2, Qt::AlignRight)
            : void(addRow(linkedWidgets[0], nullptr));
     for (int row = 0; row < Rows; ++row) {
-        auto *figure = figures[1][row];
+        auto *figure = amountLabels[1][row];
         linkedWidgets << figure;
         isFlat ? table->addWidget(figure, top + row, 2)
                : void(linkedWidgets << addRow(summaryCaption(captions[row]), figure));
@@ -253,7 +253,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     connect(&stay, &ShownStay::depositTaken, this, [this](Money amount, bool isHeld) {
         if (!singleAccount)
             return;
-        singleAccount->add(amount, isHeld);
+        singleAccount->addPayment(amount, isHeld);
         applyStayBalance();
     });
     connect(&stay, &ShownStay::replaced, this, reload);
@@ -261,7 +261,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
 
 void StepReciveMoney::opened()
 {
-    EventLocator::listen(EventTypes::DATAGRID_REFRESH, openContext(),
+    EventLocator::listen(EventTypes::DATAGRID_REFRESH, contextWhileOpen(),
                          [this](const QList<Num> &) { Q_EMIT stay.folioChanged(); });
 }
 
@@ -282,9 +282,9 @@ void StepReciveMoney::setPageValues()
         return;
     // Never shows the totals of another stay.
     shownStayId = id;
-    latest.discardPending();
-    latestLinked.discardPending();
-    showFigures(0, {});
+    latestStayTotals.discardPending();
+    latestLinkedTotals.discardPending();
+    showAmounts(0, {});
     singleAccount.reset();
     linkPreAccount.reset();
     for (auto *widget : std::as_const(linkedWidgets))
@@ -301,30 +301,31 @@ void StepReciveMoney::fetchBalances()
         return Callback<Fault>{this, [this, column, requestedStayId = shownStayId](const Fault &) {
                                    if (requestedStayId != shownStayId)
                                        return;
-                                   for (auto *figure : figures[column])
+                                   for (auto *figure : amountLabels[column])
                                        figure->setText({});
                                    if (column == 0)
                                        Q_EMIT stay.balanceUpdated({});
                                }};
     };
-    AccountFacadeService::findPreAccountInfo(shownStayId, {this, latest([this](const QString &packed) {
-                                                               singleAccount = FolioSummary::of(packed);
+    AccountFacadeService::findPreAccountInfo(shownStayId, {this, latestStayTotals([this](const QString &packed) {
+                                                               singleAccount = FolioSummary::parse(packed);
                                                                applyStayBalance();
                                                            })},
                                              clearColumn(0));
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
-        AccountFacadeService::findPreAccountInfoLink(shownStayId, {this, latestLinked([this](const QString &packed) {
-                                                                       linkPreAccount = FolioSummary::of(packed);
-                                                                       showFigures(1, *linkPreAccount);
-                                                                       for (auto *widget : std::as_const(linkedWidgets))
-                                                                           widget->show();
-                                                                   })},
+        AccountFacadeService::findPreAccountInfoLink(shownStayId,
+                                                     {this, latestLinkedTotals([this](const QString &packed) {
+                                                          linkPreAccount = FolioSummary::parse(packed);
+                                                          showAmounts(1, *linkPreAccount);
+                                                          for (auto *widget : std::as_const(linkedWidgets))
+                                                              widget->show();
+                                                      })},
                                                      clearColumn(1));
 }
 
 void StepReciveMoney::applyStayBalance()
 {
-    showFigures(0, *singleAccount);
+    showAmounts(0, *singleAccount);
     Q_EMIT stay.balanceUpdated(singleAccount->balance);
     // Updates the record, because other screens continue with it.
     stay.applyServerChange([sum = *singleAccount](FMasterDto &stay) {
@@ -333,13 +334,14 @@ void StepReciveMoney::applyStayBalance()
     });
 }
 
-void StepReciveMoney::showFigures(int column, const FolioSummary &sum)
+void StepReciveMoney::showAmounts(int column, const FolioSummary &sum)
 {
     const auto amountWithCount = [](Money amount, int count) {
         return shortAmount(amount) + (count ? " (" + QString::number(count) + ')' : QString());
     };
-    const QString texts[] = {amountWithCount(sum.deposit, sum.deposits), amountWithCount(sum.preAuth, sum.preAuths),
-                             shortAmount(sum.balance), shortAmount(sum.balanceLessPreAuth())};
+    const QString texts[] = {amountWithCount(sum.deposit, sum.depositCount),
+                             amountWithCount(sum.preAuth, sum.preAuthCount), shortAmount(sum.balance),
+                             shortAmount(sum.balanceLessPreAuth())};
     for (int row = 0; row < Rows; ++row)
-        figures[column][row]->setText(texts[row]);
+        amountLabels[column][row]->setText(texts[row]);
 }

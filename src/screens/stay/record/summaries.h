@@ -15,12 +15,12 @@ struct SummaryLine
 // Returns the description of a code, or the code if there is none.
 QString descriptionOrCode(const QString &code, const QString &description);
 
-class StayLines : public StaySummary
+class StayFieldSummary : public StaySummary
 {
     Q_OBJECT
 
 public:
-    StayLines(ShownStay &stay, const QList<SummaryLine> &lines);
+    StayFieldSummary(ShownStay &stay, const QList<SummaryLine> &lines);
     void setPageValues() override;
     bool hasText() const;
 
@@ -30,14 +30,14 @@ private:
 };
 
 // Create the summaries of the steps. `isBrief` omits lines that the screen shows elsewhere.
-StaySummary *roomSummary(ShownStay &stay, bool isBrief = false);
-StaySummary *guestSummary(ShownStay &stay);
-StaySummary *rateSummary(ShownStay &stay, bool isBrief = false);
-StaySummary *otherSummary(ShownStay &stay);
+StaySummary *createRoomSummary(ShownStay &stay, bool isBrief = false);
+StaySummary *createGuestSummary(ShownStay &stay);
+StaySummary *createRateSummary(ShownStay &stay, bool isBrief = false);
+StaySummary *createOtherSummary(ShownStay &stay);
 // Notes for the front desk: messages, wake-up calls, rentals, fixed charges, packages and coupons.
-QList<SummaryLine> noticeLines();
+QList<SummaryLine> noticeSummaryLines();
 // The partner who provides the rate: a company, an agent or a member, depending on the rate category.
-QList<SummaryLine> partnerLines();
+QList<SummaryLine> partnerSummaryLines();
 
 // Shows the deposits of the stay and its linked rooms. A click on "pre-authorization" opens the form that holds an
 // amount on the guest's card. A click elsewhere opens the form for a deposit.
@@ -63,12 +63,12 @@ private:
     void fetchBalances();
     void applyStayBalance();
     // `column` is 0 for the totals of the stay, and 1 for those of the linked rooms.
-    void showFigures(int column, const FolioSummary &sum);
+    void showAmounts(int column, const FolioSummary &sum);
 
     const bool isFlat;
-    ElidedLabel *figures[2][Rows];
+    ElidedLabel *amountLabels[2][Rows];
     QList<QWidget *> stayWidgets;
     QList<QWidget *> linkedWidgets; // hidden for a single room
     Num shownStayId = -1;
-    StaleReplyFilter latest, latestLinked;
+    StaleReplyFilter latestStayTotals, latestLinkedTotals;
 };

@@ -61,7 +61,7 @@ void checkDirtyRooms(const QStringList &rooms, const Callback<> &proceed, const 
 
 void confirmEarlyArrival(const QDateTime &arrival, const Callback<> &proceed)
 {
-    const auto question = FrontDesk::earlyCheckInQuestion(arrival.date(), FrontDesk::Days::now());
+    const auto question = FrontDesk::earlyCheckInQuestion(arrival.date(), FrontDesk::DeskDates::current());
     question.isEmpty() ? proceed() : void(TheAlert::confirmDefaultNo(question, proceed));
 }
 
@@ -76,7 +76,7 @@ static QString reservedLine(const QVariant &stay)
     const auto rmno = value(stay, "rmno").toString();
     const Money rate(value(stay, "realRate").toDouble());
     return QStringList{rmno.isEmpty() ? FrontDesk::roomTypeText(stay) : rmno, value(stay, "name").toString(),
-                       FrontDesk::arrivalAndDeparture(stay), rate > 0 ? rate.toString() : QString()}
+                       FrontDesk::stayPeriodText(stay), rate > 0 ? rate.toString() : QString()}
         .join(u' ');
 }
 
@@ -91,7 +91,7 @@ void discardWalkInForm(const FMasterDto &arrived)
         const auto form = walkInFormsByReservation.value(stay.toId());
         const auto walkIn = toRecord<FMasterDto>(tray.retrieveTray(form));
         const bool isSameGuest =
-            !FrontDesk::matchingReservations(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
+            !FrontDesk::findMatchingReservations(walkIn, {QVariant::fromValue(arrived.masterGuest)}).isEmpty();
         if (isSameGuest && walkIn.masterLiveList.isEmpty())
             tray.removeTray(form);
     }
@@ -120,8 +120,9 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
             const Num id = value(stay, "id").toDouble();
             Popup::closeAll(); // including the window with the walk-in
             beforeOpening();
-            MasterIdNoLiving::removeNotice(value(stay, "idNo").toString()); // the notice was about this reservation
-            openStay(id, OpenStay::Any, {},
+            MasterIdNoLiving::removeDuplicateIdNoNotice(
+                value(stay, "idNo").toString()); // the notice was about this reservation
+            openStay(id, StayScreenChoice::Any, {},
                      [walkIn](const FMasterDto &stay) { UnregisteredGuests::showNotice(walkIn, stay); });
             if (!isCheckedIn)
                 walkInFormsByReservation[id.toId()] = walkIn.serialVersionUID;

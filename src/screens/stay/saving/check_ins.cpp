@@ -72,7 +72,7 @@ static void send(Num reservation, const QStringList &stays, const Callback<std::
     auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
         StaticVar::updatedByMe.insert(id.toLongLong());
-    const auto followUp = PendingFollowUp::save({.stays = stays, .isBatch = stays.size() > 1});
+    const auto followUp = PendingFollowUp::storeFollowUp({.stays = stays, .isBatch = stays.size() > 1});
     FMasterFacadeService::checkIn({}, reservation, stays,
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
@@ -86,7 +86,7 @@ static void send(Num reservation, const QStringList &stays, const Callback<std::
                                        // program asks for the outcome in the
                                        // background, because the user may
                                        // not try again.
-                                       PendingRequest::isNotProcessed(fault) ? followUp->markDone()
+                                       PendingRequest::isNotProcessed(fault) ? followUp->discardStoredFollowUp()
                                                                              : followUp->checkStays();
                                    }});
 }
@@ -139,7 +139,7 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
         for (const auto &room : std::as_const(checkedIn))
             results->followUps[room.rmno]->checkStays();
         if (!missing.isEmpty())
-            PendingRequest::withRetry({login, UnansweredCheckIns::reportFault}, [=] {
+            PendingRequest::withRetry({login, UnansweredCheckIns::showCheckInFault}, [=] {
                 checkInWalkIns(missing, {login, [=](const auto &others) { done(checkedIn + others); }});
             })(PendingRequest::mergeFaults(results->faults));
     };
@@ -157,9 +157,9 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
                                     results->otherGuestMessages
                                         << LanguageUtil::getMessage(Language::text("stay_given_meanwhile"), rmno, name);
                                 results->followUps[checkedInStay.masterBase.rmno] =
-                                    PendingFollowUp::save({.stays = {checkedInStay.masterBase.id.toString()},
-                                                           .isBatch = stays.size() > 1,
-                                                           .isConfirmedByServer = true});
+                                    PendingFollowUp::storeFollowUp({.stays = {checkedInStay.masterBase.id.toString()},
+                                                                    .isBatch = stays.size() > 1,
+                                                                    .isConfirmedByServer = true});
                                 proceed();
                             }},
                            {login, [=](const Fault &fault) {
@@ -168,15 +168,16 @@ void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QLi
                             }});
 }
 
-void CheckIns::removeFromRoom(const FMasterDto &guest, const Callback<FMasterDto> &done)
+void CheckIns::removeGuestFromRoom(const FMasterDto &guest, const Callback<FMasterDto> &done)
 {
     const auto id = guest.masterBase.id;
-    const auto followUp = PendingFollowUp::save({.stays = {id.toString()}, .before = guest, .isLeaving = true});
+    const auto followUp =
+        PendingFollowUp::storeFollowUp({.stays = {id.toString()}, .stayBeforeChange = guest, .removesGuest = true});
     FMasterFacadeService::deleteMaster({}, id,
                                        {UserManager::sessionContext(),
                                         [=](const FMasterDto &remainingStay) {
                                             PendingFollowUp::reportDeparture(guest);
-                                            followUp->markDone();
+                                            followUp->discardStoredFollowUp();
                                             done(remainingStay);
                                         }},
                                        {UserManager::sessionContext(), [=](const Fault &fault) {

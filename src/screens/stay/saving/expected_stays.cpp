@@ -15,7 +15,7 @@ using StayIds = QList<double>;
 
 bool isExpected(const MasterBase &base)
 {
-    const auto days = FrontDesk::Days::now();
+    const auto days = FrontDesk::DeskDates::current();
     return base.sta == StaySta::RESERVED
                ? base.arr.date() <= days.today
                : base.sta == StaySta::IN_HOUSE && base.rsvId.orZero() > 0 && base.arr.date() >= days.businessDate;
@@ -65,7 +65,7 @@ void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &
             if (!answers->stays.contains(id))
                 answers->stays << id;
         const auto filterMatches = [=](const QVariantList &stays) {
-            found(FrontDesk::matchingReservations(walkIn, stays));
+            found(FrontDesk::findMatchingReservations(walkIn, stays));
         };
         if (--answers->missing == 0)
             fetchExpectedDetails(answers->stays, {}, {found, filterMatches});
@@ -80,7 +80,7 @@ void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &
     const auto addMatchingNames = [=](const Container &list) {
         StayIds ids;
         for (const auto &row : list.results)
-            if (!FrontDesk::matchingReservations(walkIn, {QVariantMap{{"name", value(row, "username")}}}).isEmpty())
+            if (!FrontDesk::findMatchingReservations(walkIn, {QVariantMap{{"name", value(row, "username")}}}).isEmpty())
                 ids << value(row, "accnt").toDouble();
         addIds(ids);
     };

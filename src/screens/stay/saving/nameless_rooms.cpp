@@ -21,7 +21,7 @@ void NamelessRooms::trackMissingName(const FMasterDto &stay)
     QObject::connect(UserManager::sessionContext(), &QObject::destroyed, qApp, [room] { room.markDone(); });
 }
 
-void NamelessRooms::showNotice(const FMasterDto &stay)
+void NamelessRooms::showMissingNameNotice(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     if (stay.masterGuest.name.isEmpty() && base.sta == StaySta::IN_HOUSE)
@@ -30,12 +30,12 @@ void NamelessRooms::showNotice(const FMasterDto &stay)
                               NoticeBar::MoneyOrBusinessDay);
 }
 
-void NamelessRooms::resume()
+void NamelessRooms::resumeMissingNameNotices()
 {
     for (const auto &room : PendingTask::all(namelessTaskCategory))
         room.runWhenUnclaimed([room] {
             const auto handleStay = [room](const std::optional<FMasterDto> &current) {
-                showNotice(current.value_or(FMasterDto()));
+                showMissingNameNotice(current.value_or(FMasterDto()));
                 room.markDone();
             };
             const IgnoreFailures quiet;

@@ -18,13 +18,13 @@ PendingFollowUp::PendingFollowUp(const Change &change, const PendingTask &work)
     , task(work)
 {}
 
-std::shared_ptr<PendingFollowUp> PendingFollowUp::save(const Change &change)
+std::shared_ptr<PendingFollowUp> PendingFollowUp::storeFollowUp(const Change &change)
 {
-    const auto *prefix = change.isLeaving ? "out " : change.before.isNew() ? "in " : "";
+    const auto *prefix = change.removesGuest ? "out " : change.stayBeforeChange.isNew() ? "in " : "";
     const PendingTask work(taskCategory, prefix + change.stays.value(0));
     work.save(QVariantMap{{"stays", change.stays},
-                          {"before", QVariant::fromValue(change.before)},
-                          {"isLeaving", change.isLeaving},
+                          {"before", QVariant::fromValue(change.stayBeforeChange)},
+                          {"isLeaving", change.removesGuest},
                           {"sentAt", change.sentAt}});
     work.claim();
     return std::make_shared<PendingFollowUp>(change, work);
@@ -35,13 +35,13 @@ void PendingFollowUp::runAfterReply()
     task.release();
     change.isConfirmedByServer = true;
     change.sentAt = QDateTime::currentDateTime();
-    save(change)->checkStays();
+    storeFollowUp(change)->checkStays();
 }
 
 void PendingFollowUp::handleFault(const Fault &fault)
 {
     if (PendingRequest::isNotProcessed(fault))
-        return markDone();
+        return discardStoredFollowUp();
     for (const auto &id : std::as_const(change.stays))
         checkStayLater(id);
 }
@@ -79,13 +79,13 @@ void PendingFollowUp::fetchStay(const QString &id)
         if (!task.isPending())
             return;
         // Ignores co-guests who were added after this change. The save that has added them has its own follow-up.
-        if (current && !change.before.isNew())
-            current->masterLiveList.removeIf([before = change.before](const FMasterDto &sharer) mutable {
+        if (current && !change.stayBeforeChange.isNew())
+            current->masterLiveList.removeIf([before = change.stayBeforeChange](const FMasterDto &sharer) mutable {
                 return !StayDesk::findGuest(before, sharer.masterBase.id);
             });
         const bool isInHouse = current && current->masterBase.sta == StaySta::IN_HOUSE;
         const bool isRemoved = !current || current->masterBase.sta == StaySta::DELETED;
-        auto before = change.before;
+        auto before = change.stayBeforeChange;
         // Ignores changes of the flags. They would trigger the request for a deposit, which the user gets anyway when
         // the stay is opened.
         if (current && before.isNew())
@@ -98,13 +98,13 @@ void PendingFollowUp::fetchStay(const QString &id)
                 sharedRooms << names.join(", ");
         }
         if (isInHouse)
-            (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showNotice
+            (change.sentAt < UserManager::getLoginTimeClient() ? NamelessRooms::showMissingNameNotice
                                                                : NamelessRooms::trackMissingName)(*current);
-        if (change.isLeaving && isRemoved) {
+        if (change.removesGuest && isRemoved) {
             reportDeparture(before);
-        } else if (!change.isLeaving && isInHouse &&
+        } else if (!change.removesGuest && isInHouse &&
                    (change.isConfirmedByServer ||
-                    !StayDesk::followUps(before, *current, {}, {}).policeReports.isEmpty())) {
+                    !StayDesk::findFollowUpTasks(before, *current, {}, {}).policeReports.isEmpty())) {
             StayFollowUp{.isUserBusy = change.isBatch, .isBatch = change.isBatch, .idNosInOtherRooms = reportedIdNos}
                 .run(before, *current);
             for (const auto &guest : current->masterLiveList + QList{*current})
@@ -136,8 +136,8 @@ void PendingFollowUp::resume()
     for (const auto &work : PendingTask::all(taskCategory)) {
         const auto data = work.data();
         const Change change{.stays = value(data, "stays").toStringList(),
-                            .before = toRecord<FMasterDto>(value(data, "before")),
-                            .isLeaving = value(data, "isLeaving").toBool(),
+                            .stayBeforeChange = toRecord<FMasterDto>(value(data, "before")),
+                            .removesGuest = value(data, "isLeaving").toBool(),
                             .sentAt = value(data, "sentAt").toDateTime()};
         // Changes that were sent since this login already have a running follow-up.
         if (change.sentAt < UserManager::getLoginTimeClient())

@@ -6,28 +6,29 @@
 
 // Runs the tasks that follow a change of stays that the server already has, mainly the reports to the police. They are
 // stored before the change is sent. So they are done even if the server's reply is lost or the program ends.
-//     const auto followUp = PendingFollowUp::save({.stays = {id}, .before = stay}); // before the change is sent
-//     change(id, {login, [=] { followUp->markDone(); }},
+//     const auto followUp = PendingFollowUp::storeFollowUp({.stays = {id}, .stayBeforeChange = stay}); // before the
+//     change is sent change(id, {login, [=] { followUp->discardStoredFollowUp(); }},
 //            {login, [=](const Fault &fault) { followUp->handleFault(fault); }});
 class PendingFollowUp : public std::enable_shared_from_this<PendingFollowUp>
 {
 public:
     struct Change
     {
-        QStringList stays;      // ids of the changed stays
-        FMasterDto before{};    // the stay before the change; a new record if the guests weren't in the house yet
-        bool isLeaving = false; // the change removes the guest in `before` from the room
-        bool isBatch = true;    // several stays are checked in at once
+        QStringList stays; // ids of the changed stays
+        FMasterDto
+            stayBeforeChange{};    // the stay before the change; a new record if the guests weren't in the house yet
+        bool removesGuest = false; // the change removes the guest in `stayBeforeChange` from the room
+        bool isBatch = true;       // several stays are checked in at once
         bool isConfirmedByServer = false; // the server has replied that it has processed the change
         QDateTime sentAt = QDateTime::currentDateTime();
     };
     // Stores the follow-up. Call before the change is sent.
-    static std::shared_ptr<PendingFollowUp> save(const Change &change);
+    static std::shared_ptr<PendingFollowUp> storeFollowUp(const Change &change);
     PendingFollowUp(const Change &change, const PendingTask &work);
 
     const QStringList &stays() const { return change.stays; }
     // Call if the server has replied and the caller does the follow-up itself.
-    void markDone() const { task.markDone(); }
+    void discardStoredFollowUp() const { task.markDone(); }
     // Call if the server has replied. Loads the changed stays and runs the follow-up for them.
     void runAfterReply();
     // Call if the request has failed. If the server may have processed it anyway, its outcome is checked later.

@@ -70,7 +70,7 @@ QString withIdNoCondition(const QString &condition, const QString &idNo)
 
 namespace MasterIdNoLiving {
 
-void fetchStays(const MasterBase &ownStay, const QString &idNo, const Callback<QVariantList> &found)
+void fetchStaysWithIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<QVariantList> &found)
 {
     if (idNo.trimmed().isEmpty() || !isOptionOn("walkin", StaticConst::CHECK_SAME_IDNO))
         return found({});
@@ -83,14 +83,15 @@ void fetchStays(const MasterBase &ownStay, const QString &idNo, const Callback<Q
 
 void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer)
 {
-    fetchStays(ownStay, idNo, {answer, [answer](const QVariantList &stays) {
-                                   if (stays.isEmpty())
-                                       return answer(true);
-                                   (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
-                               }});
+    fetchStaysWithIdNo(ownStay, idNo, {answer, [answer](const QVariantList &stays) {
+                                           if (stays.isEmpty())
+                                               return answer(true);
+                                           (new SameIdPanel("note_produce_rema", stays, answer))->open(nullptr, true);
+                                       }});
 }
 
-void showNotice(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence)
+void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVariantList &stays,
+                             const QString &consequence)
 {
     QStringList descriptions;
     for (const auto &stay : stays)
@@ -105,7 +106,7 @@ void showNotice(const char *title, const QString &idNo, const QVariantList &stay
                           NoticeBar::WaitingGuest);
 }
 
-void removeNotice(const QString &idNo) { NoticeBar::removeNotice("sameId" + idNo); }
+void removeDuplicateIdNoNotice(const QString &idNo) { NoticeBar::removeNotice("sameId" + idNo); }
 
 void fetchIsInHouse(const QString &idNo, const Callback<bool> &answer)
 {
@@ -124,7 +125,7 @@ void checkStaByIdNo(const QString &idNo)
     FCommonFacadeService::listBySyslistMeta({}, "list_master_cur_f", withIdNoCondition("a.sta = 'S'", idNo),
                                             {UserManager::sessionContext(), [idNo](const QVariantList &stays) {
                                                  if (!stays.isEmpty())
-                                                     showNotice("note_exists_no_rema", idNo, stays);
+                                                     showDuplicateIdNoNotice("note_exists_no_rema", idNo, stays);
                                              }});
 }
 

@@ -12,13 +12,14 @@ namespace MasterIdNoLiving {
 
 // Finds reserved and current stays with this ID number, except for `ownStay` and its reservation. Returns an empty list
 // if the hotel has disabled the check.
-void fetchStays(const MasterBase &ownStay, const QString &idNo, const Callback<QVariantList> &found);
+void fetchStaysWithIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<QVariantList> &found);
 // Asks whether to continue if other stays have this number.
 void confirmDuplicateIdNo(const MasterBase &ownStay, const QString &idNo, const Callback<bool> &answer);
 // Shows a notice about the stays, with a button that lists them. `consequence` is an optional second line of the text.
-void showNotice(const char *title, const QString &idNo, const QVariantList &stays, const QString &consequence = {});
+void showDuplicateIdNoNotice(const char *title, const QString &idNo, const QVariantList &stays,
+                             const QString &consequence = {});
 // Call when the user has corrected the number, or the guest with this number was checked in.
-void removeNotice(const QString &idNo);
+void removeDuplicateIdNoNotice(const QString &idNo);
 // Looks up whether a guest with this number is in the house. The answer is false if the lookup fails.
 void fetchIsInHouse(const QString &idNo, const Callback<bool> &answer);
 // Shows a notice if a guest with this number has left an earlier stay without paying.

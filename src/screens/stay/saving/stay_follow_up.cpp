@@ -32,8 +32,8 @@
 
 void StayFollowUp::run(const FMasterDto &before, const FMasterDto &after) const
 {
-    const auto flag = QString(QLatin1Char(RateKind::ofCategory(after.masterBase.ratecodeCategory).flag));
-    const auto todo = StayDesk::followUps(before, after, flag, DateUtils::serverTime().date());
+    const auto flag = QString(QLatin1Char(RateKind::forCategoryCode(after.masterBase.ratecodeCategory).categoryFlag));
+    const auto todo = StayDesk::findFollowUpTasks(before, after, flag, DateUtils::serverTime().date());
     const LookupScope background(UserManager::sessionContext());
     const auto &base = after.masterBase;
     if (!isKnownToPolice)
@@ -51,11 +51,11 @@ void StayFollowUp::run(const FMasterDto &before, const FMasterDto &after) const
     if (todo.needsDeposit)
         FMasterFacadeService::updateAbstractMasterBase({base.hotelGroupId, base.hotelId}, base, "F");
     notifyReception(before, after, todo);
-    UnregisteredGuests::handleCheckIn(after);
-    if (todo.checkedIn) {
+    UnregisteredGuests::updateNoticesAfterCheckIn(after);
+    if (todo.hasCheckedIn) {
         discardWalkInForm(after);
         for (const auto &guest : QList<FMasterDto>{after} + after.masterLiveList)
-            MasterIdNoLiving::removeNotice(guest.masterGuest.idNo);
+            MasterIdNoLiving::removeDuplicateIdNoNotice(guest.masterGuest.idNo);
         MasterIdNoLiving::checkStaByIdNo(after.masterGuest.idNo);
         if (isOptionOn("walkin", "print_master_auto"))
             printRegistrationForm(after, true);
@@ -66,11 +66,11 @@ void StayFollowUp::run(const FMasterDto &before, const FMasterDto &after) const
 
 // Reports the guest to the police. First uploads the photo from the scanned document, which is part of the report. If
 // the upload fails, sends the report without the photo.
-void StayFollowUp::reportToPolice(const StayDesk::FollowUps::Report &report) const
+void StayFollowUp::reportToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const
 {
     const auto id = report.guest.masterBase.id;
-    const auto send = PoliceReporting::storeReport(report.point, id);
-    const auto photo = documents.value(report.guest.masterGuest.idNo).pic;
+    const auto send = PoliceReporting::storeReport(report.eventCode, id);
+    const auto photo = documentsByIdNo.value(report.guest.masterGuest.idNo).pic;
     if (photo.isEmpty())
         return send();
     UploadFile file;
@@ -98,7 +98,7 @@ void StayFollowUp::reportToPolice(const StayDesk::FollowUps::Report &report) con
 
 void StayFollowUp::saveDocumentImage(const FMasterDto &after) const
 {
-    const auto document = documents.value(after.masterGuest.idNo);
+    const auto document = documentsByIdNo.value(after.masterGuest.idNo);
     if (document.pic.isEmpty())
         return;
     auto picture = newHotelRecord<InterfacePicture>();
@@ -116,7 +116,7 @@ void StayFollowUp::saveDocumentImage(const FMasterDto &after) const
 
 // Shows notices instead of dialogs, because the user may already be typing the next guest's name.
 void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &after,
-                                   const StayDesk::FollowUps &todo) const
+                                   const StayDesk::FollowUpTasks &todo) const
 {
     const auto &base = after.masterBase;
     auto *login = UserManager::sessionContext();
@@ -148,7 +148,7 @@ void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &a
              }});
     }
     OutdatedCards::checkCardsAfterChange(before, after);
-    if (!todo.checkedIn || isBatch)
+    if (!todo.hasCheckedIn || isBatch)
         return;
     if (isOptionOn("reserve", "master_check_in_alert_returned"))
         MasterFacadeService::findRepeatCustomersByMasterBaseId(

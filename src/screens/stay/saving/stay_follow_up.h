@@ -8,10 +8,10 @@
 //     StayFollowUp{.isUserBusy = true}.run(before, now);
 struct StayFollowUp
 {
-    QHash<QString, ScannedGuest> documents{}; // the guests' documents by ID number
-    bool isUserBusy = false;                  // omits notices that can wait
-    bool isBatch = false;                     // several stays were saved at once: omits greetings and door cards
-    bool isKnownToPolice = false;             // the guests' data came from the police, so it isn't reported
+    QHash<QString, ScannedGuest> documentsByIdNo{}; // the guests' documents by ID number
+    bool isUserBusy = false;                        // omits notices that can wait
+    bool isBatch = false;                           // several stays were saved at once: omits greetings and door cards
+    bool isKnownToPolice = false;                   // the guests' data came from the police, so it isn't reported
     // ID numbers of guests who were already reported for other rooms. A person who has booked several rooms is named in
     // all of them, but stays in only one. The actual guests of the other rooms are reported as soon as the user enters
     // their names.
@@ -24,8 +24,8 @@ struct StayFollowUp
     void run(const FMasterDto &before, const FMasterDto &after) const;
 
 private:
-    void reportToPolice(const StayDesk::FollowUps::Report &report) const;
+    void reportToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const;
     void saveDocumentImage(const FMasterDto &after) const;
-    void notifyReception(const FMasterDto &before, const FMasterDto &after, const StayDesk::FollowUps &todo) const;
+    void notifyReception(const FMasterDto &before, const FMasterDto &after, const StayDesk::FollowUpTasks &todo) const;
     static void offerDoorCard(const FMasterDto &after);
 };

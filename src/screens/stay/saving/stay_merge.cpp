@@ -108,7 +108,7 @@ QVariantMap valuesByName(const FMasterDto &stay)
 }
 
 // Returns an error message if the user has edited a guest whom a colleague has removed or replaced meanwhile.
-QString removedGuestText(const FMasterDto &typed, FMasterDto loaded, FMasterDto current)
+QString editedGuestGoneError(const FMasterDto &typed, FMasterDto loaded, FMasterDto current)
 {
     for (const auto &guest : QList<FMasterDto>{typed} + typed.masterLiveList) {
         const auto id = guest.masterBase.id;
@@ -131,7 +131,7 @@ QString removedGuestText(const FMasterDto &typed, FMasterDto loaded, FMasterDto 
 Fault makeCancelledFault()
 {
     auto fault = Fault::businessFault({});
-    fault.isReported = true;
+    fault.isUserInformed = true;
     return fault;
 }
 
@@ -154,7 +154,7 @@ void mergeWithServer(const FMasterDto &typed, const FMasterDto &loaded, const Ca
         auto *login = UserManager::sessionContext();
         auto editedStay = typed, originalStay = loaded;
         StayDesk::reconcileGuests(editedStay, originalStay, current);
-        if (const auto error = removedGuestText(editedStay, originalStay, current); !error.isEmpty())
+        if (const auto error = editedGuestGoneError(editedStay, originalStay, current); !error.isEmpty())
             return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
                                        {login, [failed](TheAlert::Button) { failed(makeCancelledFault()); }}));
         const auto currentValues = valuesByName(current);
@@ -213,7 +213,7 @@ void confirmDates(const FMasterDto &stay, const FMasterDto &current, const Callb
         confirmOrFail(soldOut.isEmpty() ? soldOut : LanguageUtil::getMessage(Language::text("rooms_sold_out"), soldOut),
                       proceed, failed);
     };
-    const auto checkRooms = [=] { checkAvailability(stay, current, {login, askUser}); };
+    const auto checkRooms = [=] { checkRoomAvailability(stay, current, {login, askUser}); };
     const auto failAtDeparture = [failed](Fault fault) {
         fault.extendedData["field"] = "dep";
         failed(fault);

@@ -41,7 +41,7 @@ void StaySave::start()
     checkDirtyRooms({stay.masterBase.rmno}, {this, [this] { findUnreportedCheckIn(); }},
                     {this,
                      [this] {
-                         Q_EMIT declined();
+                         Q_EMIT dirtyRoomDeclined();
                          showNotSavedToast();
                          deleteLater();
                      }},
@@ -69,7 +69,7 @@ void StaySave::findUnreportedCheckIn()
     StayDesk::findUnreportedCheckIn(stay, {this, proceed}, {this, [this](const Fault &fault) { fail(fault); }});
 }
 
-FMasterDto StaySave::withPoliceStatus(FMasterDto answer) const
+FMasterDto StaySave::markReportedGuests(FMasterDto answer) const
 {
     for (const auto &report : sentPoliceReports) {
         auto *guest = StayDesk::findGuest(answer, Num(report.masterId.toDouble()));
@@ -91,8 +91,9 @@ void StaySave::sendNow()
     if (loaded.isNew()) // this save checks the guests in
         expected.masterBase.sta = StaySta::IN_HOUSE;
     const auto pendingFollowUp =
-        isKnown && !followUp.isKnownToPolice && !StayDesk::followUps(loaded, expected, {}, {}).policeReports.isEmpty()
-            ? PendingFollowUp::save({.stays = {stay.masterBase.id.toString()}, .before = loaded})
+        isKnown && !followUp.isKnownToPolice &&
+                !StayDesk::findFollowUpTasks(loaded, expected, {}, {}).policeReports.isEmpty()
+            ? PendingFollowUp::storeFollowUp({.stays = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
             : nullptr;
     sendRequest({this,
                  [this, pendingFollowUp](const FMasterDto &received) {
@@ -105,12 +106,12 @@ void StaySave::sendNow()
                      // Further requests run in the background, because the user may already be
                      // entering the next guest.
                      const LookupScope background(UserManager::sessionContext());
-                     const auto answer = withPoliceStatus(received);
+                     const auto answer = markReportedGuests(received);
                      Q_EMIT saved(answer);
                      FaceMatch::linkScanToStay(stay, answer.masterBase.id);
                      followUp.run(loaded, answer);
                      if (pendingFollowUp)
-                         pendingFollowUp->markDone();
+                         pendingFollowUp->discardStoredFollowUp();
                      deleteLater();
                  }},
                 {this, [this, pendingFollowUp](const Fault &fault) {
@@ -126,7 +127,7 @@ void StaySave::sendNow()
                          };
                          return void(MivoUtil::showFaultMessage(fault, nullptr, {this, read}));
                      }
-                     UnansweredCheckIns::reportFault(fault);
+                     UnansweredCheckIns::showCheckInFault(fault);
                      Q_EMIT failed(fault);
                      if (!PendingRequest::isPendingFault(fault))
                          deleteLater();

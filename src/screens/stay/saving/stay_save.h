@@ -7,7 +7,7 @@
 
 // Saves a stay, then runs the tasks that follow, such as police reports. The save doesn't depend on the form, which may
 // show another stay before the reply arrives. The object deletes itself when done, at the latest on logout.
-//     auto *save = new StaySave(*stay, stay.loaded());
+//     auto *save = new StaySave(*stay, stay.loadedRecord());
 //     connect(save, &StaySave::saved, this, [this](const FMasterDto &answer) { showRecord(answer); });
 //     save->start();
 class StaySave : public QObject
@@ -29,7 +29,7 @@ public:
 
 Q_SIGNALS:
     // The room isn't clean, and the user has refused to continue. Nothing was saved.
-    void declined();
+    void dirtyRoomDeclined();
     // The save has failed, and the user has already seen the error message.
     void failed(const Fault &fault);
     void saved(const FMasterDto &answer);
@@ -43,7 +43,7 @@ private:
     void fail(const Fault &fault);
     // Marks the guests who were reported to the police during the save. The server's reply may not contain these marks
     // yet.
-    FMasterDto withPoliceStatus(FMasterDto answer) const;
+    FMasterDto markReportedGuests(FMasterDto answer) const;
     // The default of `sendRequest`.
     void sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
 

@@ -35,13 +35,14 @@ static void checkCheckIn(const PendingRequest &sent);
 
 static void checkCheckInLater(const Fault &fault)
 {
-    static QSet<QString> waitingSubjects; // requests for which a check is already scheduled
+    static QSet<QString> subjectsWithScheduledCheck; // requests for which a check is already scheduled
     for (const auto &sent : PendingRequest::find(fault)) {
-        if (waitingSubjects.contains(sent.subject))
+        if (subjectsWithScheduledCheck.contains(sent.subject))
             continue;
-        waitingSubjects.insert(sent.subject);
+        subjectsWithScheduledCheck.insert(sent.subject);
         // Removes the subject as soon as the last copy of this pointer is deleted: before the check, or on logout.
-        std::shared_ptr<void> waitToken(nullptr, [subject = sent.subject](void *) { waitingSubjects.remove(subject); });
+        std::shared_ptr<void> waitToken(
+            nullptr, [subject = sent.subject](void *) { subjectsWithScheduledCheck.remove(subject); });
         PendingTask::retryLater([sent, waitToken]() mutable {
             waitToken.reset();
             checkCheckIn(sent);
@@ -99,7 +100,7 @@ static void checkCheckIn(const PendingRequest &sent)
     auto *login = UserManager::sessionContext();
     const auto stay = toRecord<FMasterDto>(sent.what);
     const auto finish = [=](const FMasterDto &serverStay) {
-        NamelessRooms::showNotice(serverStay);
+        NamelessRooms::showMissingNameNotice(serverStay);
         auto before = stay;
         before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
         if (isWholeRoom)
@@ -128,7 +129,7 @@ static void checkCheckIn(const PendingRequest &sent)
     StayDesk::findSentCheckIn(sent, {login, handleStay}, {login, [checkAgain](const Fault &) { checkAgain(); }});
 }
 
-void UnansweredCheckIns::reportFault(const Fault &fault)
+void UnansweredCheckIns::showCheckInFault(const Fault &fault)
 {
     auto *message = MivoUtil::showFaultMessage(
         fault, nullptr, {UserManager::sessionContext(), [fault](TheAlert::Button) { checkCheckInLater(fault); }});
@@ -151,7 +152,7 @@ void UnansweredCheckIns::reportFault(const Fault &fault)
     next->start(PendingTask::retryDelay);
 }
 
-void UnansweredCheckIns::resume()
+void UnansweredCheckIns::resumeCheckInQueries()
 {
     auto &tray = TrayManager::getInstance();
     const auto trayItems = tray.trayStack();

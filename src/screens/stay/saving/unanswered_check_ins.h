@@ -9,8 +9,8 @@ namespace UnansweredCheckIns {
 
 // Shows the fault of a check-in. While the message is open, asks the server whether the check-in has succeeded after
 // all. If so, closes the message and calls the fault's `retry`, which finds the result and continues the save.
-void reportFault(const Fault &fault);
+void showCheckInFault(const Fault &fault);
 // Call after a login. Continues with the check-ins of an earlier run of the program.
-void resume();
+void resumeCheckInQueries();
 
 } // namespace UnansweredCheckIns

@@ -66,7 +66,7 @@ void UnregisteredGuests::showNotice(const FMasterDto &walkIn, const FMasterDto &
 
 void UnregisteredGuests::removeNotice(const QString &idNo) { NoticeBar::removeNotice(noticeName(idNo)); }
 
-void UnregisteredGuests::handleCheckIn(const FMasterDto &stay)
+void UnregisteredGuests::updateNoticesAfterCheckIn(const FMasterDto &stay)
 {
     const auto &base = stay.masterBase;
     const auto guests = QList<FMasterDto>{stay} + stay.masterLiveList;

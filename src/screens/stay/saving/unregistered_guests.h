@@ -16,6 +16,6 @@ void showNotice(const FMasterDto &walkIn, const FMasterDto &reserved);
 void removeNotice(const QString &idNo);
 // Call after a check-in. Removes the notices about the guests who are registered now. If companions of these guests
 // aren't registered yet, their notices now name the room.
-void handleCheckIn(const FMasterDto &stay);
+void updateNoticesAfterCheckIn(const FMasterDto &stay);
 
 } // namespace UnregisteredGuests

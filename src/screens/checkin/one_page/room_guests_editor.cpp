@@ -1,4 +1,4 @@
-#include "screens/checkin/one_page/guest_tiles.h"
+#include "screens/checkin/one_page/room_guests_editor.h"
 
 #include "screens/checkin/one_page/master_live_item.h"
 #include "screens/stay/guests/document_scanner.h"
@@ -9,14 +9,14 @@
 
 using MasterUtil::RequiredGuestField;
 
-GuestTiles::GuestTiles(ShownStay &stay)
+RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     : stay(stay)
     , warnBtn(new DocumentScanner)
     , addPeople(new QPushButton(icon("add"), {}))
     , liveMasterG(new QVBoxLayout)
     , guests(new RoomGuests(this, stay, warnBtn,
-                            {.applyInput = [this] { getPageValues(); },
-                             .currentGuest = [this] { return selected; },
+                            {.writeInputToGuests = [this] { getPageValues(); },
+                             .currentGuestIndex = [this] { return selectedGuestIndex; },
                              .maxSharers = 3, // limited by the space on the page
                              .requiredFields = RequiredGuestField::Name | RequiredGuestField::RealName |
                                                RequiredGuestField::IdType | RequiredGuestField::IdNo |
@@ -28,12 +28,12 @@ GuestTiles::GuestTiles(ShownStay &stay)
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     setText(addPeople, "add_one_house");
     bindShortcut(addPeople, Qt::ALT | Qt::Key_A);
-    connect(addPeople, &QPushButton::clicked, this, &GuestTiles::addGuest);
+    connect(addPeople, &QPushButton::clicked, this, &RoomGuestsEditor::addGuest);
     // Tab skips these buttons and moves on to the guest's name.
     for (QPushButton *button : {addPeople, static_cast<QPushButton *>(warnBtn)})
         button->setFocusPolicy(Qt::ClickFocus);
     liveMasterG->setSpacing(Theme::size(2));
-    liveMasterG->addWidget(MasterLiveItem::header());
+    liveMasterG->addWidget(MasterLiveItem::createColumnCaptions());
     Column all{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG};
     all->setSpacing(Theme::size(2));
     all.attachTo(this);
@@ -44,12 +44,12 @@ GuestTiles::GuestTiles(ShownStay &stay)
     });
     connect(guests, &RoomGuests::countChanged, this, [this] {
         setPageValues();
-        focusFirst();
+        focusMainGuestName();
     });
     addTile();
 }
 
-void GuestTiles::addTile()
+void RoomGuestsEditor::addTile()
 {
     const int index = int(tiles.size());
     auto *tile = new MasterLiveItem(guests, index);
@@ -63,9 +63,9 @@ void GuestTiles::addTile()
     tiles.append(tile);
 }
 
-void GuestTiles::opened() { guests->openScanner(openContext()); }
+void RoomGuestsEditor::opened() { guests->openScanner(contextWhileOpen()); }
 
-void GuestTiles::setPageValues()
+void RoomGuestsEditor::setPageValues()
 {
     if (tiles.size() < guests->count()) {
         while (tiles.size() < guests->count())
@@ -80,21 +80,21 @@ void GuestTiles::setPageValues()
     select(0);
 }
 
-void GuestTiles::getPageValues()
+void RoomGuestsEditor::getPageValues()
 {
     for (int i = 0; i < guests->count() && i < tiles.size(); ++i)
         if (!tiles[i]->isHidden()) // a hidden tile still shows a deleted guest
             tiles[i]->writeTo(guests->at(i));
 }
 
-void GuestTiles::select(int index)
+void RoomGuestsEditor::select(int index)
 {
-    selected = index;
+    selectedGuestIndex = index;
     for (auto *tile : tiles)
         tile->setSelected(tile->index == index);
 }
 
-void GuestTiles::setEditable(bool isOn)
+void RoomGuestsEditor::setEditable(bool isOn)
 {
     isEditable = isOn;
     for (auto *tile : tiles)
@@ -103,22 +103,22 @@ void GuestTiles::setEditable(bool isOn)
         button->setEnabled(isOn);
 }
 
-bool GuestTiles::validate()
+bool RoomGuestsEditor::validate()
 {
     return std::all_of(tiles.begin(), tiles.begin() + guests->count(),
                        [](MasterLiveItem *tile) { return tile->validateDto(); });
 }
 
-void GuestTiles::addGuest()
+void RoomGuestsEditor::addGuest()
 {
-    if (!guests->add())
+    if (!guests->addGuest())
         return;
     setPageValues();
     tiles[guests->count() - 1]->focusName();
 }
 
-QWidget *GuestTiles::memberNo() const { return tiles.first()->memberNo(); }
+QWidget *RoomGuestsEditor::memberNo() const { return tiles.first()->memberNo(); }
 
-void GuestTiles::focusFirst() { tiles.first()->focusName(); }
+void RoomGuestsEditor::focusMainGuestName() { tiles.first()->focusName(); }
 
-QHash<QString, ScannedGuest> GuestTiles::documents() const { return warnBtn->documentsOf(*stay); }
+QHash<QString, ScannedGuest> RoomGuestsEditor::documentsByIdNo() const { return warnBtn->documentsOf(*stay); }

@@ -12,14 +12,14 @@ class QVBoxLayout;
 //
 //     guests->setPageValues();   // after another record was loaded
 //     guests->getPageValues();   // before the record is saved or read elsewhere
-//     save->followUp.documents = guests->documents();
+//     save->followUp.documentsByIdNo = guests->documentsByIdNo();
 //     guests->handleSaved(answer);
-class GuestTiles : public OCContainer, public GuestEditor
+class RoomGuestsEditor : public OCContainer, public GuestEditor
 {
     Q_OBJECT
 
 public:
-    explicit GuestTiles(ShownStay &stay);
+    explicit RoomGuestsEditor(ShownStay &stay);
 
     void opened() override;
 
@@ -27,15 +27,15 @@ public:
     void getPageValues();
     void setEditable(bool isOn);
     bool validate();
-    void confirm(const Callback<> &allowed) override { guests->confirm(allowed); }
+    void runSaveChecks(const Callback<> &allowed) override { guests->runSaveChecks(allowed); }
 
     void addGuest();
-    void focusFirst();
+    void focusMainGuestName();
     // The main guest's field for the membership card.
     QWidget *memberNo() const;
-    const FMasterDto &shownGuest() override { return guests->at(selected); }
+    const FMasterDto &shownGuest() override { return guests->at(selectedGuestIndex); }
 
-    QHash<QString, ScannedGuest> documents() const override;
+    QHash<QString, ScannedGuest> documentsByIdNo() const override;
     void handleSaved(const FMasterDto &answer) override { guests->handleSaved(answer); }
 
 private:
@@ -48,6 +48,6 @@ private:
     QVBoxLayout *const liveMasterG;
     RoomGuests *const guests;
     QList<MasterLiveItem *> tiles; // hidden tiles are reused for new guests
-    int selected = 0;
+    int selectedGuestIndex = 0;
     bool isEditable = true;
 };

@@ -1,4 +1,4 @@
-#include "screens/checkin/one_page/guest_tiles.h"
+#include "screens/checkin/one_page/room_guests_editor.h"
 
 #include "app/window/notice_bar.h"
 #include "base/text/language.h"
@@ -15,7 +15,7 @@
 #include <QLabel>
 #include <QLineEdit>
 
-class GuestTilesTest : public QObject
+class RoomGuestsEditorTest : public QObject
 {
     Q_OBJECT
 
@@ -24,7 +24,7 @@ class GuestTilesTest : public QObject
     std::unique_ptr<PracticeDevices> devices;
     QWidget window;
     std::unique_ptr<ShownStay> stay;
-    GuestTiles *guestTiles = nullptr;
+    RoomGuestsEditor *guestTiles = nullptr;
     QLineEdit *fieldBelow = nullptr; // the next field of the form
 
     const MasterGuest &enteredGuest(int index)
@@ -90,13 +90,13 @@ private Q_SLOTS:
     void init()
     {
         stay = std::make_unique<ShownStay>();
-        stay->replace(DataUtil::generateInitFMasterDto());
-        guestTiles = new GuestTiles(*stay);
+        stay->replaceRecord(DataUtil::generateInitFMasterDto());
+        guestTiles = new RoomGuestsEditor(*stay);
         Column{guestTiles, fieldBelow = new QLineEdit}.attachTo(&window);
         guestTiles->setPageValues();
         guestTiles->show();
         fieldBelow->show();
-        guestTiles->focusFirst();
+        guestTiles->focusMainGuestName();
     }
     void cleanup()
     {
@@ -109,7 +109,7 @@ private Q_SLOTS:
         const auto measureOpening = [this](int stays) {
             const auto startTime = std::clock();
             while (stays-- > 0)
-                stay->replace(DataUtil::generateInitFMasterDto());
+                stay->replaceRecord(DataUtil::generateInitFMasterDto());
             return std::clock() - startTime;
         };
         const auto timeAtFirst = measureOpening(50);
@@ -133,7 +133,7 @@ private Q_SLOTS:
             QTRY_COMPARE(enteredGuest(i).name, people[i].first);
         }
         const auto hasPhoto = [&](int i) {
-            const auto photo = QImage::fromData(guestTiles->documents().value(enteredGuest(i).idNo).pic);
+            const auto photo = QImage::fromData(guestTiles->documentsByIdNo().value(enteredGuest(i).idNo).pic);
             return !photo.isNull() &&
                    photo.pixel(photo.width() / 2, photo.height() - 5) == (0xff000000 | people[i].second);
         };
@@ -159,7 +159,7 @@ private Q_SLOTS:
         guestTiles->addGuest();
         QTest::keyClicks(QApplication::focusWidget(), "cy"); // a name without a document
         guestTiles->addGuest();
-        guestTiles->focusFirst();
+        guestTiles->focusMainGuestName();
         auto *scanner = guestTiles->findChild<DocumentScanner *>();
         const auto startScan = [scanner](int times) {
             while (times-- > 0)
@@ -246,7 +246,7 @@ private Q_SLOTS:
         typeIdNo("P7654321");
         const auto saves = [this] {
             bool isAllowed = false;
-            guestTiles->confirm({this, [&] { isAllowed = true; }});
+            guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
             return QTest::qWaitFor([&] { return isAllowed; }, 60000) && guestTiles->validate();
         };
         QVERIFY(!saves());
@@ -267,11 +267,11 @@ private Q_SLOTS:
         typeInto("name", "Ann Able");
         (*stay)->masterGuest.nation = "KR";
         bool isAllowed = false;
-        guestTiles->confirm({this, [&] { isAllowed = true; }});
+        guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
         QCOMPARE(enteredGuest(1).name + enteredGuest(1).idNo + enteredGuest(1).nation, "Ann AbleP7654321KR");
         typeInto("name", "Ben Berg"); // too different for a typing error
-        guestTiles->confirm({});
+        guestTiles->runSaveChecks({});
         QVERIFY(clickButton("noLabel"));
     }
 
@@ -357,7 +357,7 @@ private Q_SLOTS:
         QVERIFY(showsText(LanguageUtil::getMessage(Language::text("number_of_another"), number, "沈若兰", "Ann Able")));
         int allowedSaves = 0;
         const auto runChecksAndAnswer = [&](const char *answer = nullptr) {
-            guestTiles->confirm({this, [&] { ++allowedSaves; }});
+            guestTiles->runSaveChecks({this, [&] { ++allowedSaves; }});
             QVERIFY(!answer || clickButton(answer));
         };
         typeInto("name", "Ann Able");
@@ -392,10 +392,10 @@ private Q_SLOTS:
         auto &sharer = restored.masterLiveList[0].masterGuest;
         sharer.name = "郑伟";
         sharer.sex = "1";
-        stay->replace(restored);
+        stay->replaceRecord(restored);
         guestTiles->setPageValues();
         bool isAllowed = false;
-        guestTiles->confirm({this, [&] { isAllowed = true; }});
+        guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
         QCOMPARE(enteredGuest(0).sex + enteredGuest(1).sex, "21");
     }
@@ -419,22 +419,22 @@ private Q_SLOTS:
         booked.masterBase.amenities = "EXT";
         booked.masterGuest.name = "Ida";
         booked.masterGuest.idNo = value(guestWithPreferences, "id_no").toString();
-        stay->replace(booked);
+        stay->replaceRecord(booked);
         guestTiles->setPageValues();
         QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QCOMPARE((*stay)->masterBase.amenities, "EXT");
         QVERIFY(!stay->isChanged());
         // The loaded preferences must not look like a colleague's change either.
         (*stay)->masterGuest.interest = "high floor";
-        guestTiles->confirm({});
-        QCOMPARE((*stay)->masterGuest.interest + '/' + stay->loaded().masterGuest.interest, "high floor/");
+        guestTiles->runSaveChecks({});
+        QCOMPARE((*stay)->masterGuest.interest + '/' + stay->loadedRecord().masterGuest.interest, "high floor/");
         const auto warning = "blacklist" + enteredGuest(0).idNo;
         QVERIFY(NoticeBar::hasNotice(warning));
         // After check-in, only the preferences are shown, and no blacklist warning.
         NoticeBar::removeNotice(warning);
         booked.masterBase.id = 8;
         booked.masterBase.sta = StaySta::IN_HOUSE;
-        stay->replace(booked);
+        stay->replaceRecord(booked);
         guestTiles->setPageValues();
         QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QVERIFY(!NoticeBar::hasNotice(warning));
@@ -450,9 +450,9 @@ private Q_SLOTS:
         booked.masterGuest.name = "Lake Tours";
         booked.masterGuest.idNo = "P1";
         booked.masterGuest.mobile = "13800002222";
-        stay->replace(booked);
+        stay->replaceRecord(booked);
         guestTiles->setPageValues();
-        guestTiles->focusFirst();
+        guestTiles->focusMainGuestName();
         typeIdNo("P7654321");
         for (const auto *name : {"Lin Xao", "Lin Xiao"}) {
             typeInto("name", name);
@@ -474,9 +474,9 @@ private Q_SLOTS:
             booked.masterGuest.idNo = "P1";
             booked.masterGuest.sex = "2";
             booked.masterGuest.nation = "CN";
-            stay->replace(booked);
+            stay->replaceRecord(booked);
             guestTiles->setPageValues();
-            guestTiles->focusFirst();
+            guestTiles->focusMainGuestName();
             typeIdNo("990101198803121226");
             QTRY_COMPARE((*stay)->masterBase.memberNo, "V80001");
             QCOMPARE(enteredGuest(0).sex + enteredGuest(0).nation, "2CN");
@@ -528,7 +528,7 @@ private Q_SLOTS:
             "update master_base set sta = ? where id = (select id from master_guest where id_no = ?)";
         hotel->store.run(change, {"I", idNo});
         bool areChecksDone = false;
-        guestTiles->confirm({this, [&] { areChecksDone = true; }});
+        guestTiles->runSaveChecks({this, [&] { areChecksDone = true; }});
         QTRY_VERIFY(areChecksDone);
         QVERIFY(!guestTiles->validate());
         hotel->store.run(change, {"O", idNo});
@@ -537,7 +537,7 @@ private Q_SLOTS:
         QTRY_VERIFY(guestTiles->validate());
         simulateFailure(*hotel, "listBySyslistMeta", "stall");
         areChecksDone = false;
-        guestTiles->confirm({this, [&] { areChecksDone = true; }});
+        guestTiles->runSaveChecks({this, [&] { areChecksDone = true; }});
         QTRY_VERIFY_WITH_TIMEOUT(areChecksDone, 8000);
     }
 
@@ -550,7 +550,7 @@ private Q_SLOTS:
         booked.masterGuest.name = "李明";
         booked.masterGuest.idNo = "990101198803121226";
         booked.masterGuest.birth = QDate(1988, 3, 12).startOfDay();
-        stay->replace(booked);
+        stay->replaceRecord(booked);
         guestTiles->setPageValues();
         Q_EMIT guestTiles->findChild<DocumentScanner *>()->documentScanned(
             {.name = "李明", .idNo = "990101199005170220", .idType = "01", .birth = {1990, 5, 17}});
@@ -595,7 +595,7 @@ private Q_SLOTS:
         saved.masterBase.id = 8;
         saved.masterBase.sta = StaySta::IN_HOUSE;
         guestTiles->handleSaved(saved);
-        stay->replace(saved);
+        stay->replaceRecord(saved);
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP7700"));
         QVERIFY(!NoticeBar::hasNotice("unread" + idNoInOtherRoom));
         busy.reset();
@@ -630,8 +630,8 @@ private Q_SLOTS:
     // An earlier request is still pending.
     void saveWaitsForDocumentBeingRead()
     {
-        const auto originalTimeout = std::exchange(DocumentScanner::timeout, std::chrono::milliseconds(1000));
-        const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::timeout = originalTimeout; });
+        const auto originalTimeout = std::exchange(DocumentScanner::maxPhotoWait, std::chrono::milliseconds(1000));
+        const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::maxPhotoWait = originalTimeout; });
         auto *scanner = guestTiles->findChild<DocumentScanner *>();
         QSignalSpy scanReplies(scanner, &DocumentScanner::documentsFound);
         QTRY_COMPARE(scanReplies.size(), 1);
@@ -642,7 +642,7 @@ private Q_SLOTS:
         QElapsedTimer timeSinceSave;
         timeSinceSave.start();
         bool isAllowed = false;
-        guestTiles->confirm({this, [&] { isAllowed = true; }});
+        guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
         QTRY_VERIFY(isAllowed);
         devices->setSimulatedState("101", "works");
         QVERIFY(timeSinceSave.elapsed() > 900);
@@ -657,15 +657,15 @@ private Q_SLOTS:
         connect(scanner, &DocumentScanner::documentScanned, guestTiles, &QWidget::hide);
         scanner->click();
         QTRY_VERIFY(guestTiles->isHidden());
-        QTRY_VERIFY(!guestTiles->documents().value(enteredGuest(0).idNo).pic.isEmpty());
+        QTRY_VERIFY(!guestTiles->documentsByIdNo().value(enteredGuest(0).idNo).pic.isEmpty());
         QTRY_VERIFY(!devices->setSimulatedState("101", "lay")); // the scanner is free again
     }
 
     // The device doesn't say which guest the photo belongs to.
     void missingPhotoIsNotAssignedToNextGuest()
     {
-        const auto originalTimeout = std::exchange(DocumentScanner::timeout, std::chrono::milliseconds(1000));
-        const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::timeout = originalTimeout; });
+        const auto originalTimeout = std::exchange(DocumentScanner::maxPhotoWait, std::chrono::milliseconds(1000));
+        const auto restore = qScopeGuard([originalTimeout] { DocumentScanner::maxPhotoWait = originalTimeout; });
         DocumentScanner scanner;
         QStringList scannedIdNos;
         connect(&scanner, &DocumentScanner::documentScanned, this, [&](const ScannedGuest &document) {
@@ -673,7 +673,7 @@ private Q_SLOTS:
             scanner.queuePhoto(document.idNo);
         });
         devices->receivedCommands.clear(); // from previous tests
-        scanner.open(&window);
+        scanner.connectScanner(&window);
         QTRY_VERIFY(devices->receivedCommands.contains("101|E|10"));
         QTest::qWait(50);
         devices->setSimulatedState("101", "blind");
@@ -693,5 +693,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(GuestTilesTest)
-#include "guest_tiles.moc"
+QTEST_MAIN(RoomGuestsEditorTest)
+#include "room_guests_editor.moc"
