@@ -122,7 +122,7 @@ void openCardChargeForm(const CardView &view, const CompletionHandler &done)
     dialog->open(done);
 }
 
-void openUseChargeForm(const CardView &view, const CompletionHandler &done)
+void openPrepaidUseChargeForm(const CardView &view, const CompletionHandler &done)
 {
     auto *useCountInput = new NumericTextinput(useCountFormat);
     const auto validateUseCount = [useCountInput, remaining = view.selectedAccount.remainingUses()](const QVariant &) {
@@ -238,7 +238,7 @@ QString entryReversalError(const CardView &view)
     return isPostedToday ? QString() : Language::text("comm_rush_day_account");
 }
 
-void openReversalForm(const CardView &view, const CompletionHandler &done)
+void openEntryReversalForm(const CardView &view, const CompletionHandler &done)
 {
     const auto entryValue = [entry = view.selectedEntry](const char *field) { return value(entry, field).toDouble(); };
     const auto uses = entryValue("times_charge") + entryValue("times_pay"),
@@ -265,7 +265,7 @@ void openReversalForm(const CardView &view, const CompletionHandler &done)
 }
 
 // Sets how much the account may be overdrawn.
-void openLimitForm(const CardView &view, const CompletionHandler &done)
+void openOverdraftLimitForm(const CardView &view, const CompletionHandler &done)
 {
     const bool limitsCharges =
         view.selectedAccount.overdraftLimitField(view.card.cardBase) == &CardAccountMaster::chargeLimit;
@@ -291,7 +291,7 @@ void openLimitForm(const CardView &view, const CompletionHandler &done)
 }
 
 bool isAccountOpen(const CardView &view) { return !view.selectedAccount.isNew() && !view.selectedAccount.isClosed(); }
-bool canAccountHoldMoney(const CardView &view) { return isAccountOpen(view) && view.selectedAccount.acceptsMoney(); }
+bool isOpenMoneyAccount(const CardView &view) { return isAccountOpen(view) && view.selectedAccount.acceptsMoney(); }
 
 QString invalidCardChargeError(const CardView &view)
 {
@@ -372,7 +372,7 @@ Action<CardView> createOpenScreenAction(const char *caption, const char *icon, c
             }};
 }
 
-Action<CardView> createPrintAction(const CardPrintDefinition &definition)
+Action<CardView> createPrintEntriesAction(const CardPrintDefinition &definition)
 {
     return {.caption = "print_label",
             .icon = "print",
@@ -409,7 +409,7 @@ QList<Action<CardView>> cardMoneyActions()
     return {
         withCardPermissions(
             TopUp, "member!allowPay",
-            {.caption = "recharge", .icon = "add", .isEnabled = canAccountHoldMoney, .call = openTopUpForm}),
+            {.caption = "recharge", .icon = "add", .isEnabled = isOpenMoneyAccount, .call = openTopUpForm}),
         withCardPermissions(
             TopUp, "member!allowPay,member!scanPayCard",
             {.caption = "card_account_scan",
@@ -424,8 +424,8 @@ QList<Action<CardView>> cardMoneyActions()
                              .refusalReason = invalidCardChargeError,
                              .call =
                                  [](const CardView &view, const CompletionHandler &done) {
-                                     (view.selectedAccount.countsUses() ? openUseChargeForm : openCardChargeForm)(view,
-                                                                                                                  done);
+                                     (view.selectedAccount.countsUses() ? openPrepaidUseChargeForm
+                                                                        : openCardChargeForm)(view, done);
                                  }}),
         withCardPermissions(
             Adjust, "member!accountadjust",
@@ -433,26 +433,27 @@ QList<Action<CardView>> cardMoneyActions()
         withCardPermissions(Transfer, "member!accountTrans",
                             {.caption = "trans_account_lable",
                              .icon = "move",
-                             .isEnabled = canAccountHoldMoney,
+                             .isEnabled = isOpenMoneyAccount,
                              .call = openMoneyTransferForm}),
-        withCardPermissions(
-            Reverse, "member!accountstrike",
-            {.caption = "card_reverse",
-             .icon = "undo",
-             .isEnabled = isAccountOpen,
-             .refusalReason = entryReversalError,
-             .call =
-                 [](const CardView &view, const CompletionHandler &done) {
-                     checkNotRefunded(view, {sessionContext(), [=] { openReversalForm(view, done); }}, done.failed());
-                 },
-             .successMessage = "comm_rush_success"}),
+        withCardPermissions(Reverse, "member!accountstrike",
+                            {.caption = "card_reverse",
+                             .icon = "undo",
+                             .isEnabled = isAccountOpen,
+                             .refusalReason = entryReversalError,
+                             .call =
+                                 [](const CardView &view, const CompletionHandler &done) {
+                                     checkNotRefunded(view,
+                                                      {sessionContext(), [=] { openEntryReversalForm(view, done); }},
+                                                      done.failed());
+                                 },
+                             .successMessage = "comm_rush_success"}),
         withCardPermissions(
             Freeze, "",
-            {.caption = "freeze", .icon = "lock", .isEnabled = canAccountHoldMoney, .call = showFrozenAmounts}),
+            {.caption = "freeze", .icon = "lock", .isEnabled = isOpenMoneyAccount, .call = showFrozenAmounts}),
         withCardPermissions(Accounts, "member!accountNew",
                             {.caption = "card_new_accnt",
                              .icon = "add",
-                             .call = openAccount,
+                             .call = openNewAccountForm,
                              .successMessage = "mem_reCharge_success"}),
         withCardPermissions(
             Accounts, "member!accountClose",
@@ -469,10 +470,12 @@ QList<Action<CardView>> cardMoneyActions()
                  [](const CardView &view, const CompletionHandler &done) {
                      CardFacadeService::closeCardAccountMaster(view.selectedAccount.id.toId(), done);
                  }}),
-        withCardPermissions(
-            Adjust, "member!accountadjust",
-            {.caption = "credit_label", .icon = "wallet", .isEnabled = canAccountHoldMoney, .call = openLimitForm}),
-        createPrintAction(
+        withCardPermissions(Adjust, "member!accountadjust",
+                            {.caption = "credit_label",
+                             .icon = "wallet",
+                             .isEnabled = isOpenMoneyAccount,
+                             .call = openOverdraftLimitForm}),
+        createPrintEntriesAction(
             {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountIdText}),
         createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
         quitAction<CardView>(),

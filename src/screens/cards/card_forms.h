@@ -20,7 +20,7 @@ struct CardPrintDefinition
     const char *report, *cardParameter;   // the report that lists all entries, and its parameter for the card
     QString (*cardValue)(const CardView &view);
 };
-Action<CardView> createPrintAction(const CardPrintDefinition &definition);
+Action<CardView> createPrintEntriesAction(const CardPrintDefinition &definition);
 
 FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason);
 FieldRules requireNonZero(const NumericTextinput *amount, const char *reason);

@@ -149,8 +149,8 @@ QList<Action<CardView>> cardPointActions()
                              .icon = "gift",
                              .call = openPointExchangeForm,
                              .successMessage = "exchange_success"}),
-        createPrintAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST", "CARD_NO",
-                           [](const CardView &view) { return view.card.cardBase.innerCardNo; }}),
+        createPrintEntriesAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST",
+                                  "CARD_NO", [](const CardView &view) { return view.card.cardBase.innerCardNo; }}),
         createOpenScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
         quitAction<CardView>(),
     };

@@ -63,36 +63,37 @@ Action<CardView> withCardPermissions(CardOperation operation, const char *right,
     return action;
 }
 
-CardScreen::CardScreen(const QList<Fact> &additionalFacts, const QList<Action<CardView>> &table)
+CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<CardView>> &table)
     : actions(new Actions<CardView>(this, table, [this] { return cardView; }))
     , header(new QFrame)
-    , facts(QList<Fact>{{"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
-                        {"name", [](const CardInfoDto &card) { return card.cardBase.cardName; }},
-                        {"card_type_gridColumn",
-                         [](const CardInfoDto &card) {
-                             return codeWithDescription(card.cardType.code, QVariant::fromValue(card.cardType));
-                         }},
-                        {"card_level_gridColumn",
-                         [](const CardInfoDto &card) {
-                             return codeWithDescription(card.cardLevel.code, QVariant::fromValue(card.cardLevel));
-                         }},
-                        {"status", cardStateName}} +
-            additionalFacts)
+    , headerFields(
+          QList<HeaderField>{{"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
+                             {"name", [](const CardInfoDto &card) { return card.cardBase.cardName; }},
+                             {"card_type_gridColumn",
+                              [](const CardInfoDto &card) {
+                                  return codeWithDescription(card.cardType.code, QVariant::fromValue(card.cardType));
+                              }},
+                             {"card_level_gridColumn",
+                              [](const CardInfoDto &card) {
+                                  return codeWithDescription(card.cardLevel.code, QVariant::fromValue(card.cardLevel));
+                              }},
+                             {"status", cardStateName}} +
+          additionalHeaderFields)
 {
     setRefreshEnable(true);
     setStyleClass(header, "card");
     auto *grid = new QGridLayout(header);
     grid->setHorizontalSpacing(Theme::size(Theme::Gap));
     constexpr int columns = 5;
-    for (int i = 0; i < facts.size(); ++i) {
+    for (int i = 0; i < headerFields.size(); ++i) {
         auto *caption = new ElidedLabel;
-        setText(caption, facts[i].caption);
+        setText(caption, headerFields[i].caption);
         setStyleClass(caption, "muted");
-        factLabels << new ElidedLabel;
+        headerFieldLabels << new ElidedLabel;
         // Each text is as wide as necessary; the remaining space separates the columns.
         const int column = i % columns * 3;
         grid->addWidget(caption, i / columns, column);
-        grid->addWidget(factLabels.last(), i / columns, column + 1);
+        grid->addWidget(headerFieldLabels.last(), i / columns, column + 1);
         grid->setColumnStretch(column + 2, 1);
     }
     connect(actions, &ActionList::done, this, &CardScreen::refresh);
@@ -138,16 +139,17 @@ void CardScreen::refresh()
 
 void CardScreen::showCardHeader()
 {
-    for (int i = 0; i < facts.size(); ++i)
-        factLabels[i]->setText(cardView.isLoaded() ? facts[i].text(cardView.card) : QString());
+    for (int i = 0; i < headerFields.size(); ++i)
+        headerFieldLabels[i]->setText(cardView.isLoaded() ? headerFields[i].text(cardView.card) : QString());
     actions->refresh();
 }
 
-void CardScreen::createEntryList(const char *hotelField, const char *list, const std::function<QString()> &condition,
-                                 const QList<GridColumn> &columns, const QList<ListSummary> &totals)
+void CardScreen::createEntryList(const char *hotelField, const char *list,
+                                 const std::function<QString()> &createCardCondition, const QList<GridColumn> &columns,
+                                 const QList<ListSummary> &totals)
 {
-    const auto source = [list, condition](const ListQuery &query, const ListCallback &answer) {
-        const auto cardCondition = condition();
+    const auto source = [list, createCardCondition](const ListQuery &query, const ListCallback &answer) {
+        const auto cardCondition = createCardCondition();
         if (cardCondition.isEmpty())
             return answer(QVariantList());
         const auto searchCondition = query.condition.isEmpty() ? QString() : " and " + query.condition;

@@ -44,18 +44,18 @@ public:
     void refresh() override;
 
 protected:
-    struct Fact
+    struct HeaderField
     {
         const char *caption;
         QString (*text)(const CardInfoDto &card);
     };
-    CardScreen(const QList<Fact> &additionalFacts, const QList<Action<CardView>> &table);
+    CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<CardView>> &table);
     // Called after the card was loaded or cleared.
     virtual void handleCardChange() = 0;
     void showCardHeader();
-    // Creates the list of the card's entries, which the user can filter by hotel and day. `condition` returns an SQL
-    // condition that finds the entries of the current card, or an empty text if no card is open.
-    void createEntryList(const char *hotelField, const char *list, const std::function<QString()> &condition,
+    // Creates the list of the card's entries, which the user can filter by hotel and day. `createCardCondition` returns
+    // an SQL condition that finds the entries of the current card, or an empty text if no card is open.
+    void createEntryList(const char *hotelField, const char *list, const std::function<QString()> &createCardCondition,
                          const QList<GridColumn> &columns, const QList<ListSummary> &totals = {});
 
     CardView cardView;
@@ -64,7 +64,7 @@ protected:
     QWidget *const header;
 
 private:
-    const QList<Fact> facts;
-    QList<ElidedLabel *> factLabels;
+    const QList<HeaderField> headerFields;
+    QList<ElidedLabel *> headerFieldLabels;
     StaleReplyFilter latestCardRequest;
 };

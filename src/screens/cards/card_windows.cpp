@@ -27,16 +27,17 @@ Money minimumPayment(const QVariant &type)
     return value(type, "times_allow").toDouble() * value(type, "charge_pt").toDouble();
 }
 
-CardChange makeFirstPayment(const CardView &view, const CardAccountMaster &account, const QVariant &type,
-                            const QVariantMap &formValues, const QDateTime &startedAt)
+CardChange createFirstPaymentChange(const CardView &view, const CardAccountMaster &account, const QVariant &type,
+                                    const QVariantMap &formValues, const QDateTime &startedAt)
 {
     const auto amountText = minimumPayment(type).toString(), code = formValues["code"].toString(),
                remark = formValues["remark"].toString();
-    const auto card = account.cardId.toString(), id = account.id.toString();
-    const auto send = [=, countsUses = account.countsUses()](const Callback<> &done, const Callback<Fault> &failed) {
+    const auto cardId = account.cardId.toString(), accountId = account.id.toString();
+    const auto sendFirstPayment = [=, countsUses = account.countsUses()](const Callback<> &done,
+                                                                         const Callback<Fault> &failed) {
         if (countsUses)
             CardFacadeService::saveAccountPayTimes(
-                card, id, amountText, code, "", "", "", remark,
+                cardId, accountId, amountText, code, "", "", "", remark,
                 {UserManager::sessionContext(),
                  [done](Num left) {
                      done();
@@ -44,16 +45,17 @@ CardChange makeFirstPayment(const CardView &view, const CardAccountMaster &accou
                  }},
                 failed);
         else
-            CardFacadeService::saveAccountPay(card, id, amountText, code, "", "", "", "", remark, done, failed);
+            CardFacadeService::saveAccountPay(cardId, accountId, amountText, code, "", "", "", "", remark, done,
+                                              failed);
     };
     auto change = view.makeChange("card_top_up_of", amountText, startedAt, formValues);
     change.entryQuery = CardEntryQuery::forAccount(account);
-    change.send = send;
+    change.send = sendFirstPayment;
     return change;
 }
 
 // Returns the error if the user doesn't have the right to release this frozen amount, or null.
-const char *missingPermission(const QVariant &frozenAmount)
+const char *releasePermissionError(const QVariant &frozenAmount)
 {
     if (value(frozenAmount, "create_user").toString() == UserManager::getUserCode())
         return nullptr;
@@ -110,7 +112,7 @@ void openFreezeForm(const CardView &view, const CompletionHandler &done)
 
 } // namespace
 
-void openAccount(const CardView &view, const CompletionHandler &done)
+void openNewAccountForm(const CardView &view, const CompletionHandler &done)
 {
     auto *accountTypeInput = new SuggestDataInput(CodeList{}, serverList("list_card_account_type_f"));
     auto *accountNameInput = new QLineEdit;
@@ -133,7 +135,7 @@ void openAccount(const CardView &view, const CompletionHandler &done)
             *createdAccount = account;
             setLocked(accountTypeInput, "created");
             setLocked(accountNameInput, "created");
-            makeFirstPayment(view, account, selectedType, formValues, startedAt)(opened, opened);
+            createFirstPaymentChange(view, account, selectedType, formValues, startedAt)(opened, opened);
         };
         if (*createdAccount)
             return sendFirstPayment(**createdAccount);
@@ -193,7 +195,7 @@ void showFrozenAmounts(const CardView &view, const CompletionHandler &done)
                    .isEnabled = &QVariant::isValid,
                    .refusalReason =
                        [](const QVariant &row) {
-                           const auto *refusalText = missingPermission(row);
+                           const auto *refusalText = releasePermissionError(row);
                            return refusalText ? Language::text(refusalText) : QString();
                        },
                    .call =

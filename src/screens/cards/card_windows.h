@@ -7,6 +7,6 @@ void openCardList(const char *title, const CardView &view, ListView *list, const
                   const CompletionHandler &done);
 
 // Creates a new account on the card, and posts the guest's first payment into it.
-void openAccount(const CardView &view, const CompletionHandler &done);
+void openNewAccountForm(const CardView &view, const CompletionHandler &done);
 // Lists the amounts on the card that can't be spent before a certain date.
 void showFrozenAmounts(const CardView &view, const CompletionHandler &done);

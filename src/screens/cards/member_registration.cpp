@@ -37,9 +37,9 @@ QString validateEmail(const QVariant &typed)
     return address.isEmpty() || StringUtils::isEmailAddress(address) ? "" : "edit_vip_email_error";
 }
 
-FieldRules requiredCodeRules(const char *missing, const char *unknown)
+FieldRules requiredCodeRules(const char *missingCodeError, const char *unknownCode)
 {
-    return {.check = required(missing), .unknownCodeError = unknown};
+    return {.check = required(missingCodeError), .unknownCodeError = unknownCode};
 }
 
 // Registers the member, after fetching the Latin name if it is missing. `idNo` is the field that shows an error if the
@@ -80,13 +80,15 @@ void registerMember(const MasterGuest &person, const QString &salesman, const Ca
                          text("salesman")};
         if (member.person.name != person.name)
             member.person.name2.clear(); // derived from the previous name
-        const Callback<> proceed{idNoInput, [=] { sendRegistration(member, idNoInput, registered, done); }};
+        const Callback<> sendConfirmedRegistration{idNoInput,
+                                                   [=] { sendRegistration(member, idNoInput, registered, done); }};
         // Without a type of document, no number is required, for example for companies.
         if (!member.person.idNo.isEmpty() || member.person.idCode.isEmpty())
-            return proceed();
+            return sendConfirmedRegistration();
         idNoInput->setFocus();
         auto *missingDocumentQuestion = TheAlert::confirmDefaultNo(
-            LanguageUtil::getMessage(Language::text("member_without_document"), member.person.name), proceed);
+            LanguageUtil::getMessage(Language::text("member_without_document"), member.person.name),
+            sendConfirmedRegistration);
         QObject::connect(idNoInput, &QLineEdit::textChanged, missingDocumentQuestion, &TheAlert::dismiss);
     };
     auto initialValues = toMap(QVariant::fromValue(person));

@@ -185,7 +185,7 @@ struct CouponTypeList : ListScreen<>
                            {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
               createSaleActions(sell), "coupon_sell")
     {
-        soldCoupons = new ListView(
+        soldCouponList = new ListView(
             {.source =
                  [this](const ListQuery &query, const ListCallback &answer) {
                      const auto selectedType = list->selected().value(0);
@@ -211,15 +211,15 @@ struct CouponTypeList : ListScreen<>
                         {"email", new QLineEdit, "a.sale_card_email = ?", FieldRules{.check = validateEmail}},
                         {"couponno", new QLineEdit, "a.no = ?"}},
              .requiresCondition = true});
-        connect(list->grid, &Grid::rowsSelected, soldCoupons, &ListView::clear);
-        static_cast<QBoxLayout *>(layout())->addWidget(soldCoupons, 1);
+        connect(list->grid, &Grid::rowsSelected, soldCouponList, &ListView::clear);
+        static_cast<QBoxLayout *>(layout())->addWidget(soldCouponList, 1);
     }
 
     // Clears the search, because it may contain a guest's phone number.
     void closed() override
     {
-        soldCoupons->searchBar->reset();
-        soldCoupons->clear();
+        soldCouponList->searchBar->reset();
+        soldCouponList->clear();
     }
 
     QString couponKindText(const QVariant &type) const
@@ -243,7 +243,7 @@ struct CouponTypeList : ListScreen<>
     }
 
     QVariantList couponKinds;
-    ListView *soldCoupons;
+    ListView *soldCouponList;
 };
 
 // Lists the packages of coupons, and the coupons that the selected package contains.
@@ -400,32 +400,33 @@ struct CouponUseList : ListScreen<QVariantList>
     // Redeems coupons. For a room coupon, the user also enters the room type and the rate code.
     static void openRedemptionForm(const QVariantList &coupons, const CompletionHandler &done)
     {
-        QStringList numbers;
+        QStringList couponNumbers;
         for (const auto &coupon : coupons)
-            numbers << fieldText(coupon, "no");
-        const auto &first = coupons.first();
-        const auto isRoomNumberRequired = [isRoomCoupon = fieldText(first, "suit_cashier_point") == u"RM"] {
+            couponNumbers << fieldText(coupon, "no");
+        const auto &firstCoupon = coupons.first();
+        const auto isRoomNumberRequired = [isRoomCoupon = fieldText(firstCoupon, "suit_cashier_point") == u"RM"] {
             return isRoomCoupon;
         };
         const auto sendRedemption = [=](const QVariantMap &formValues, const CompletionHandler &redeemed) {
             CouponFacadeService::saveCouponUse(
-                {}, numbers, fieldText(first, "coupon_code"), fieldText(first, "sale_card_no"),
+                {}, couponNumbers, fieldText(firstCoupon, "coupon_code"), fieldText(firstCoupon, "sale_card_no"),
                 StringUtils::nullToEmpty(formValues["rmtype"].toString()),
                 StringUtils::nullToEmpty(formValues["ratecode"].toString()), {},
                 StringUtils::nullToEmpty(formValues["remark"].toString()), "", "", "BACKUSE", redeemed);
         };
-        (new FormDialog("coupon_use", QVariantMap(),
-                        {{{}, "coupon", new QLabel(fieldText(first, "coupon_name") + "  " + numbers.join(", "))},
-                         {"rmtype", "rmtype_gridColumn", new SuggestDataInput(CodeList{}, serverList("roomType")),
-                          FieldRules{.check = required("coupon_no_rmtype"),
-                                     .unknownCodeError = "coupon_no_rmtype",
-                                     .isShown = isRoomNumberRequired}},
-                         {"ratecode", "rate_code_gridColumn", new SuggestDataInput(CodeList{}, serverList("rateCode")),
-                          FieldRules{.check = required("coupon_no_ratecode"),
-                                     .unknownCodeError = "coupon_no_ratecode",
-                                     .isShown = isRoomNumberRequired}},
-                         {"remark", "remark", new QLineEdit}},
-                        sendRedemption))
+        (new FormDialog(
+             "coupon_use", QVariantMap(),
+             {{{}, "coupon", new QLabel(fieldText(firstCoupon, "coupon_name") + "  " + couponNumbers.join(", "))},
+              {"rmtype", "rmtype_gridColumn", new SuggestDataInput(CodeList{}, serverList("roomType")),
+               FieldRules{.check = required("coupon_no_rmtype"),
+                          .unknownCodeError = "coupon_no_rmtype",
+                          .isShown = isRoomNumberRequired}},
+              {"ratecode", "rate_code_gridColumn", new SuggestDataInput(CodeList{}, serverList("rateCode")),
+               FieldRules{.check = required("coupon_no_ratecode"),
+                          .unknownCodeError = "coupon_no_ratecode",
+                          .isShown = isRoomNumberRequired}},
+              {"remark", "remark", new QLineEdit}},
+             sendRedemption))
             ->open(done);
     }
 
@@ -439,12 +440,13 @@ struct CouponUseList : ListScreen<QVariantList>
 
     static void openRedemptionCancelForm(const QVariantList &coupons, const CompletionHandler &done)
     {
-        QVariantList ids;
+        QVariantList couponIds;
         for (const auto &coupon : coupons)
-            ids << value(coupon, "id");
-        const auto sendRedemptionCancel = [ids](const QVariantMap &formValues, const CompletionHandler &cancelled) {
-            CouponFacadeService::saveCancelCouponUse({}, ids, StringUtils::nullToEmpty(formValues["remark"].toString()),
-                                                     "", cancelled);
+            couponIds << value(coupon, "id");
+        const auto sendRedemptionCancel = [couponIds](const QVariantMap &formValues,
+                                                      const CompletionHandler &cancelled) {
+            CouponFacadeService::saveCancelCouponUse(
+                {}, couponIds, StringUtils::nullToEmpty(formValues["remark"].toString()), "", cancelled);
         };
         (new FormDialog("coupon_sure_take_back", QVariantMap(), {{"remark", "remark", new QLineEdit}},
                         sendRedemptionCancel))

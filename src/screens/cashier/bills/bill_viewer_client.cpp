@@ -120,12 +120,12 @@ void BillViewerClient::updateButtonStates()
     signBtn->setVisible(!billEditor);
 }
 
-void BillViewerClient::confirmLeave(const Callback<> &go)
+void BillViewerClient::confirmLeave(const Callback<> &leave)
 {
     if (billEditor && billEditor->hasUnsavedChanges)
-        TheAlert::confirm(Language::text("bill_edit_lost"), go);
+        TheAlert::confirm(Language::text("bill_edit_lost"), leave);
     else
-        go();
+        leave();
 }
 
 // Lets the guest sign on the first available device: the second screen, the tablet or the signature pad.

@@ -19,7 +19,7 @@ public:
 
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override { return QVariant::fromValue(bill); }
-    void confirmLeave(const Callback<> &go) override;
+    void confirmLeave(const Callback<> &leave) override;
     void closed() override;
 
 private:

@@ -67,14 +67,14 @@ void deleteOldPreviews(qint64 now)
 ListBillFile::ListBillFile()
     : downloadProgress(new QProgressBar)
 {
-    const QString time = "YYYY-MM-DD JJ:NN";
+    const QString timeFormat = "YYYY-MM-DD JJ:NN";
     list = new ListView({.source = fetchSignedBills,
                          .columns = {{"guestName", "guest_name", 180},
                                      {"masterId", "accounts", 100},
                                      {"fileName", "file_name", 260},
                                      {"createUser", "create_user", 100},
-                                     {"createDatetime", "file_created", 150, GridColumn::Text, time},
-                                     {"modifyDatetime", "file_modified", 150, GridColumn::Text, time}},
+                                     {"createDatetime", "file_created", 150, GridColumn::Text, timeFormat},
+                                     {"modifyDatetime", "file_modified", 150, GridColumn::Text, timeFormat}},
                          .identity = "fileId",
                          .nameFields = "guestName createDatetime"});
     downloadProgress->hide();

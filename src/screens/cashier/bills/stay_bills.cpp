@@ -53,7 +53,7 @@ void printFolio(Num stay, const QString &lineList, const QString &lineCondition,
 }
 
 // Lets the user select one of `rows`, and passes its code to `handleCode`.
-void promptRow(const char *title, const QVariantList &rows, std::function<void(const QString &code)> handleCode)
+void promptCodeOfRow(const char *title, const QVariantList &rows, std::function<void(const QString &code)> handleCode)
 {
     auto *rowInput = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
     auto *dialog =
@@ -152,15 +152,15 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
     });
 }
 
-void printAccountBill(Num stay, const QString &linked, const QString &sharers, BilledGuests guests)
+void printAccountBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts, BilledGuests guests)
 {
     const auto stayId = stay.toString();
     QVariantList accountChoices{QVariantMap{{"code", stayId}, {"descript", Language::text("print_this_guest")}}};
-    if (!sharers.isEmpty())
-        accountChoices << QVariantMap{{"code", stayId + ',' + sharers},
+    if (!sharerAccounts.isEmpty())
+        accountChoices << QVariantMap{{"code", stayId + ',' + sharerAccounts},
                                       {"descript", Language::text("print_this_room")}};
-    if (!linked.isEmpty())
-        accountChoices << QVariantMap{{"code", linked}, {"descript", Language::text("print_linked_rooms")}};
+    if (!linkedAccounts.isEmpty())
+        accountChoices << QVariantMap{{"code", linkedAccounts}, {"descript", Language::text("print_linked_rooms")}};
     for (auto &choice : accountChoices)
         setValue(choice, "descriptEn", value(choice, "descript"));
     const auto printSelectedAccounts = [stay](const QString &accounts) {
@@ -177,7 +177,7 @@ void printAccountBill(Num stay, const QString &linked, const QString &sharers, B
                              : guests == BilledGuests::CheckedOutTogether ? settlements + accountChoices
                                                                           : accountChoices + settlements;
         choices.size() == 1 ? printSelectedAccounts(stayId)
-                            : promptRow("print_account", choices, printSelectedAccounts);
+                            : promptCodeOfRow("print_account", choices, printSelectedAccounts);
     };
     // All article sales are posted to one common account, where each sale is a settlement. Their bills are printed in
     // the sales screen, so none are offered here.
@@ -196,7 +196,7 @@ void printHistoryBill(Num stay)
     fetchSettlementRows(stay, [stay](const QVariantList &settlements) {
         if (settlements.isEmpty())
             return void(TheAlert::show(Language::text("print_account_not_exists")));
-        promptRow("print_check_bill", settlements, [stay](const QString &settlement) {
+        promptCodeOfRow("print_check_bill", settlements, [stay](const QString &settlement) {
             const auto settlementId = settlement.mid(1);
             printFolio(stay, "checkOutBillHis", addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()}),
                        settlementId);

@@ -17,9 +17,10 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies 
 // together, the bill of their common settlement comes first. Guests who are still in the house may already have settled
 // a part, such as half of a couple's bill.
 enum class BilledGuests { InHouse, CheckedOutAlone, CheckedOutTogether };
-// Prints a bill of a stay. If the stay has several accounts or settlements, asks the user to select one. `linked`
-// contains the accounts of linked rooms, `sharers` those of other guests in the room, separated by ",".
-void printAccountBill(Num stay, const QString &linked, const QString &sharers, BilledGuests guests);
+// Prints a bill of a stay. If the stay has several accounts or settlements, asks the user to select one.
+// `linkedAccounts` contains the accounts of linked rooms, `sharerAccounts` those of other guests in the room, separated
+// by ",".
+void printAccountBill(Num stay, const QString &linkedAccounts, const QString &sharerAccounts, BilledGuests guests);
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic = false);
 void printHistoryBill(Num stay);
 // Fetches the data for the top of a bill, such as the guest's name and address.

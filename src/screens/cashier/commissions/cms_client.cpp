@@ -31,17 +31,18 @@ QList<GridColumn> commissionColumns(const QString &sta)
                               {"cmscode", "code", 65},
                               amountColumn("realRate", "real_price", 85),
                               amountColumn("amount", "brokerage_money", 95)};
-    const GridColumn isAuto{"isAuto", "yesno_auto", 60, GridColumn::CheckBox};
+    const GridColumn createdAutomaticallyColumn{"isAuto", "yesno_auto", 60, GridColumn::CheckBox};
     if (sta == New || sta == Paid) // `Paid` is for the commissions below the list of payments
-        return columns + QList<GridColumn>{isAuto};
+        return columns + QList<GridColumn>{createdAutomaticallyColumn};
     if (sta == Audited)
-        return columns + QList<GridColumn>{{"auditUser", "audit_user", 90}, isAuto};
+        return columns + QList<GridColumn>{{"auditUser", "audit_user", 90}, createdAutomaticallyColumn};
     if (sta == Cancelled)
-        return columns + QList<GridColumn>{{"deleteUser", "delete_user", 90}, isAuto};
+        return columns + QList<GridColumn>{{"deleteUser", "delete_user", 90}, createdAutomaticallyColumn};
     // The tab with all states has more columns, so these two have no room.
     columns.removeIf([](const auto &column) { return column.field == "rmtype" || column.field == "realRate"; });
-    return columns +
-           QList<GridColumn>{choiceColumn("sta", "status", 95, commissionStates), {"payNo", "zf_no", 100}, isAuto};
+    return columns + QList<GridColumn>{choiceColumn("sta", "status", 95, commissionStates),
+                                       {"payNo", "zf_no", 100},
+                                       createdAutomaticallyColumn};
 }
 
 QList<SearchField> createNewCommissionSearch()

@@ -80,7 +80,7 @@ const RecordStore<CodeCmsDetail> commissionRuleStore{
     .change = saveCommissionRule};
 
 template <class T>
-Action<QVariant> deleteAction(const char *right, const Remote<void(T)> &remove, const char *caption)
+Action<QVariant> createDeleteAction(const char *right, const Remote<void(T)> &remove, const char *caption)
 {
     return {.caption = caption,
             .icon = "delete",
@@ -140,7 +140,7 @@ CmsCodeCient::CmsCodeCient()
           .permission = "cms!code!edit",
           .call = [this](const QVariant &row,
                          const CompletionHandler &done) { openCodeForm(toRecord<CodeCms>(row), done); }},
-         deleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
+         createDeleteAction<CodeCms>("cms!code!delete", deleteCodeCms, "delete_label"),
          quitAction()},
         "modify_label");
     const auto refuseIfCodeHalted = [this](const QVariant &) {
@@ -158,7 +158,7 @@ CmsCodeCient::CmsCodeCient()
           .refusalReason = refuseIfCodeHalted,
           .call = [this](const QVariant &row,
                          const CompletionHandler &done) { openRuleForm(toRecord<CodeCmsDetail>(row), done); }},
-         deleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
+         createDeleteAction<CodeCmsDetail>("cms!code!detail!delete", deleteCodeCmsDetail, "commission_rule_delete")},
         "commission_rule_edit");
     rules->showDetailsOf(codes, "code", "code");
     connect(codes, &ListView::rowsChanged, this, [this] {

@@ -29,12 +29,14 @@ SuggestSource createSettlementSource(Num accnt)
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_close_id_f", bindSqlValues(u"a.accnt = ?", {accnt.toString()}),
             {UserManager::sessionContext(), [answer](QVariantList rows) {
-                 Money sum = 0;
+                 Money settlementTotal = 0;
                  for (const auto &row : rows)
-                     sum += value(row, "charge").toDouble();
-                 const auto text = Language::text("dax_sum_bill_amount") + Num(sum.toDouble()).toString();
-                 rows.append(QVariantMap{
-                     {"code", "sum"}, {"descript", text}, {"descriptEn", text}, {"charge", sum.toDouble()}});
+                     settlementTotal += value(row, "charge").toDouble();
+                 const auto text = Language::text("dax_sum_bill_amount") + Num(settlementTotal.toDouble()).toString();
+                 rows.append(QVariantMap{{"code", "sum"},
+                                         {"descript", text},
+                                         {"descriptEn", text},
+                                         {"charge", settlementTotal.toDouble()}});
                  answer(rows);
              }});
     };

@@ -121,6 +121,6 @@ void requestInvoice(const InvoiceAccount &account)
                         {"addressTel", "invoice_address_phone", new QLineEdit},
                         {"bankInfo", "invoice_bank", new QLineEdit}},
                        sendInvoiceRequest);
-    dialog->content()->setMinimumWidth(Theme::size(460)); // room for a whole address
+    dialog->content()->setMinimumWidth(Theme::size(460)); // so that a whole address is visible
     dialog->open();
 }

@@ -49,7 +49,7 @@ QObject *sessionContext() { return UserManager::sessionContext(); }
 
 void refreshFolioLines(const QList<Num> &lines) { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines); }
 
-// To be called after a check-out or its reversal.
+// Reloads the open screens that show a stay or a reservation, after a check-out or its reversal.
 void refreshStayScreens()
 {
     for (const auto &event : {EventTypes::MASTER_REFRESH, EventTypes::RESRV_REFRESH_RESRV})
@@ -57,48 +57,50 @@ void refreshStayScreens()
 }
 
 // Reminds the user of items that the guest has borrowed. The guest can still check out without returning them.
-void confirmUnreturnedRentals(const View &view, bool linked, const CompletionHandler &proceed)
+void confirmUnreturnedRentals(const View &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     const auto openRentals = Rental::unreturnedItemsQuery(view.stay.masterBase.id);
     const Callback<Fault> ignoreError{sessionContext(), [proceed](const Fault &) { proceed(); }};
     RentalFacadeService::countRental(
-        linked, openRentals,
+        includesLinkedRooms, openRentals,
         {sessionContext(),
          [=](Num count) {
              if (count.orZero() < 1)
                  return proceed();
-             TheAlert::show(Language::text("return_leave_item"), Language::infoAlert(),
-                            TheAlert::YES | TheAlert::CANCEL, nullptr,
-                            {sessionContext(),
-                             [=](TheAlert::Button pressed) {
-                                 if (pressed == TheAlert::YES)
-                                     RentalFacadeService::returnRentals(linked, openRentals, proceed, ignoreError);
-                                 else
-                                     proceed();
-                             }},
-                            // "No" continues with the check-out.
-                            {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
+             TheAlert::show(
+                 Language::text("return_leave_item"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
+                 {sessionContext(),
+                  [=](TheAlert::Button pressed) {
+                      if (pressed == TheAlert::YES)
+                          RentalFacadeService::returnRentals(includesLinkedRooms, openRentals, proceed, ignoreError);
+                      else
+                          proceed();
+                  }},
+                 // "No" continues with the check-out.
+                 {.defaultButtonFlag = TheAlert::CANCEL, .cancelLabel = Language::text("noLabel")});
          }},
         ignoreError);
 }
 
-void confirmCheckOut(const View &view, bool linked, const CompletionHandler &proceed)
+void confirmCheckOut(const View &view, bool includesLinkedRooms, const CompletionHandler &proceed)
 {
     QList<Num> accounts;
-    for (const auto &room : view.roomsToSettle(linked))
+    for (const auto &room : view.roomsToSettle(includesLinkedRooms))
         accounts.append(room.accnt);
     SettlementPanel::confirmCheckOut(view, accounts, proceed);
 }
 
-// Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so. `allCheckOut`
-// is false if the user can still select the rooms to check out.
-void confirmSettlement(const View &view, bool linked, const CompletionHandler &proceed, bool allCheckOut = true)
+// Asks the questions before a settlement. First shows the stay's remark, if the hotel's options say so.
+// `checksOutAllRooms` is false if the user can still select the rooms to check out.
+void confirmSettlement(const View &view, bool includesLinkedRooms, const CompletionHandler &proceed,
+                       bool checksOutAllRooms = true)
 {
     // Otherwise, the settlement panel asks these questions after the user has selected the rooms.
-    const CompletionHandler askAboutCheckOut(sessionContext(),
-                                             [=] { allCheckOut ? confirmCheckOut(view, linked, proceed) : proceed(); });
-    const CompletionHandler askAboutRentals(
-        sessionContext(), [=] { confirmUnreturnedRentals(view, linked && allCheckOut, askAboutCheckOut); });
+    const CompletionHandler askAboutCheckOut(
+        sessionContext(), [=] { checksOutAllRooms ? confirmCheckOut(view, includesLinkedRooms, proceed) : proceed(); });
+    const CompletionHandler askAboutRentals(sessionContext(), [=] {
+        confirmUnreturnedRentals(view, includesLinkedRooms && checksOutAllRooms, askAboutCheckOut);
+    });
     const auto &remark = view.stay.masterBase.remark;
     if (!isOptionOn("account", "isShowRemark") || remark.isEmpty())
         return askAboutRentals();
@@ -150,24 +152,24 @@ void openSettlement(const SettlementPanel::Bill &bill, const CompletionHandler &
         ->open();
 }
 
-QList<SettlementPanel::Room> billRooms(const View &view, bool linked)
+QList<SettlementPanel::Room> billRooms(const View &view, bool includesLinkedRooms)
 {
     QList<SettlementPanel::Room> rooms;
-    for (const auto &room : view.roomsToSettle(linked))
+    for (const auto &room : view.roomsToSettle(includesLinkedRooms))
         rooms.append({room.accnt, room.name});
     return rooms;
 }
 
-ActionHandler settlementAction(const char *title, bool linked, bool canSelectRooms = false)
+ActionHandler createSettlementAction(const char *title, bool includesLinkedRooms, bool canSelectRooms = false)
 {
     return [=](const View &view, const CompletionHandler &done) {
-        openSettlement({title, view.stay, billRooms(view, linked), {}, canSelectRooms}, done);
+        openSettlement({title, view.stay, billRooms(view, includesLinkedRooms), {}, canSelectRooms}, done);
     };
 }
 
 // Returns the code for refunding these lines at the card terminal, or nothing unless the terminal has charged or held
 // all amounts. The code of a held amount can't be used for payments, so another code of the terminal replaces it.
-QString refundPayWay(const QList<AccountTransRmDto> &lines)
+QString refundPaymentCode(const QList<AccountTransRmDto> &lines)
 {
     auto ways = LocalDBUtil::getCodeTransactionFilterPay(true, false);
     ways.removeIf([](const CodeTransaction &code) { return paymentKindOf(code) != PaymentKind::CardTerminal; });
@@ -184,7 +186,7 @@ QString refundPayWay(const QList<AccountTransRmDto> &lines)
 void settleLines(const View &view, const CompletionHandler &done)
 {
     openSettlement({"settle_lines", view.stay, billRooms(view, false), view.selectedLines, false,
-                    refundPayWay(view.selectedLines)},
+                    refundPaymentCode(view.selectedLines)},
                    done);
 }
 
@@ -194,8 +196,8 @@ bool isPartialSettlement(const View &view) { return !view.selectedLines.isEmpty(
 void settleByPhone(const View &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
-    const bool linked = !view.onlyThisRoom || view.stay.isReservation();
-    SettlementPanel::Bill bill{"scan_pay", view.stay, billRooms(view, linked)};
+    const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isReservation();
+    SettlementPanel::Bill bill{"scan_pay", view.stay, billRooms(view, includesLinkedRooms)};
     bill.defaultPayWay = codes.value(0);
     if (isPartialSettlement(view))
         bill.lines = view.selectedLines;
@@ -204,11 +206,11 @@ void settleByPhone(const View &view, const CompletionHandler &done)
     openSettlement(bill, done);
 }
 
-// The guests check out, and the marketplace pays.
+// Checks the guests out. The online marketplace pays the balance.
 void settleByMarketplace(const View &view, const CompletionHandler &done)
 {
     const auto accnt = view.stay.masterBase.id;
-    // Replace values that are missing in the server's reply.
+    // These values are used where the server's reply contains none.
     const QVariantMap defaults{{"balance", view.amountOwed().toDouble()},
                                {"accounts", FolioRequest::joinIds(view.accountsInRooms({accnt}))}};
     FAccountSubFacadeService::findTaoBaoFaceResrvListAndBalance(
@@ -223,17 +225,17 @@ void settleByMarketplace(const View &view, const CompletionHandler &done)
                             refreshStayScreens();
                             handleDeparture(view, view.accountsInRooms({accnt}));
                         };
-                        const auto send = [=] {
+                        const auto sendCheckOut = [=] {
                             FAccountSubFacadeService::updateCheckOutTaoBaoFace({}, accnt, bill["accounts"].toString(),
                                                                                balance, "", done.after(handleCheckOut));
                         };
                         TheAlert::confirm(LanguageUtil::getMessage(Language::text("marketplace_pays"),
                                                                    Money(balance.toDouble()).toString()),
-                                          {sessionContext(), send});
+                                          {sessionContext(), sendCheckOut});
                     }});
 }
 
-ActionHandler folioFormAction(FolioForm::Kind kind)
+ActionHandler createFolioFormAction(FolioForm::Kind kind)
 {
     return [kind](const View &view, const CompletionHandler &done) {
         const bool changesLines = kind > FolioForm::Adjust;
@@ -280,33 +282,35 @@ void reverseSettlement(const View &view, const CompletionHandler &done)
         if (settlement == settlements.end())
             return refreshStayScreens(); // a colleague has already reversed it
         const Num number = value(*settlement, "closeId").toDouble();
-        QStringList question{LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(),
-                                                      settlementText(*settlement))};
-        const auto settled = value(*settlement, "genDate").toDateTime(); // invalid if the bill was empty
-        const int guests = value(*settlement, "guests").toInt();
-        if (guests > 0) {
+        QStringList questionLines{LanguageUtil::getMessage(Language::text("settle_back_sure"), number.toString(),
+                                                           settlementText(*settlement))};
+        const auto settledAt = value(*settlement, "genDate").toDateTime(); // invalid if the bill was empty
+        const int guestCount = value(*settlement, "guests").toInt();
+        if (guestCount > 0) {
             const auto &stay = view.stay.masterBase;
-            question << LanguageUtil::getMessage(Language::text("settle_back_guests"), guests)
-                     << nightsSinceCheckOutNotice(stay, settled.isValid() ? settled : stay.dep);
+            questionLines << LanguageUtil::getMessage(Language::text("settle_back_guests"), guestCount)
+                          << nightsSinceCheckOutNotice(stay, settledAt.isValid() ? settledAt : stay.dep);
         }
-        if (settled.isValid())
-            question << Language::text("settle_back_money");
-        question.removeAll(QString());
-        const auto refresh = [=] {
+        if (settledAt.isValid())
+            questionLines << Language::text("settle_back_money");
+        questionLines.removeAll(QString());
+        const auto refreshAfterReversal = [=] {
             refreshStayScreens();
-            if (guests > 0)
+            if (guestCount > 0)
                 CardHolds::dismissNotices(view.stay);
         };
-        const Callback<> yes{
-            sessionContext(),
-            [=] { FolioChanges::reverseSettlement(account, number, newTimestamp(), done.after(refresh), done); }};
+        const Callback<> reverseConfirmedSettlement{sessionContext(), [=] {
+                                                        FolioChanges::reverseSettlement(
+                                                            account, number, newTimestamp(),
+                                                            done.after(refreshAfterReversal), done);
+                                                    }};
         // The reversal also checks in the guests of other rooms who have left together. Then the default answer is No.
         // Some servers don't return the number of guests, so all linked rooms count.
         const bool affectsOtherGuests = value(*settlement, "guests").isValid()
-                                            ? guests > view.accountsInRooms({view.stay.masterBase.id}).size()
+                                            ? guestCount > view.accountsInRooms({view.stay.masterBase.id}).size()
                                             : !view.stay.masterLinkList.isEmpty();
-        affectsOtherGuests ? TheAlert::confirmDefaultNo(question.join(u'\n'), yes)
-                           : TheAlert::confirm(question.join(u'\n'), yes);
+        affectsOtherGuests ? TheAlert::confirmDefaultNo(questionLines.join(u'\n'), reverseConfirmedSettlement)
+                           : TheAlert::confirm(questionLines.join(u'\n'), reverseConfirmedSettlement);
     };
     FolioChanges::listSettlements(account, {sessionContext(), confirmReversal});
 }
@@ -314,7 +318,7 @@ void reverseSettlement(const View &view, const CompletionHandler &done)
 // Charges a whole or half a day for the room or for all linked rooms.
 void addRoomCharge(const View &view, const CompletionHandler &done)
 {
-    const auto post = [=](const AccountDto &request) {
+    const auto postRoomCharge = [=](const AccountDto &request) {
         const auto days = request.fixedCharge->amount;
         if (days != Money(0) && days != Money(1))
             return void(TheAlert::show(Language::text("room_charge_wrong")));
@@ -322,40 +326,42 @@ void addRoomCharge(const View &view, const CompletionHandler &done)
                                     done.after([] { refreshFolioLines({}); }), done);
     };
     // If `days` is -1, shows a preview first, in which the user selects a whole or half a day.
-    const auto send = [=](const QString &kind, const QString &accounts, int days) {
+    const auto previewOrPostCharge = [=](const QString &kind, const QString &accounts, int days) {
         AccountDto request;
         request.fixedCharge = FixedCharge();
         request.fixedCharge->taCode = kind;
         request.fixedCharge->arrangeCode = accounts;
         request.fixedCharge->amount = days;
-        days < 0 ? PreviewRoomCharge::open(request, {sessionContext(), post}) : post(request);
+        days < 0 ? PreviewRoomCharge::open(request, {sessionContext(), postRoomCharge}) : postRoomCharge(request);
     };
-    TheAlert::show(Language::text("choise_add_way"), Language::infoAlert(),
-                   TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
-                   {sessionContext(),
-                    [=](TheAlert::Button pressed) {
-                        if (pressed == TheAlert::CANCEL)
-                            return;
-                        const int days = pressed == TheAlert::YES ? 1 : pressed == TheAlert::NO ? 0 : -1;
-                        const auto main = view.stay.masterBase.masterId.orZero() > 0 ? view.stay.masterBase.masterId
-                                                                                     : view.stay.masterBase.id;
-                        if (view.onlyThisRoom)
-                            return send("accnt", main.toString(), days);
-                        AccountFacadeService::listGroupAccnts(
-                            view.stay.masterBase.id, {sessionContext(), [=](const QString &accounts) {
-                                                          const auto groupAccounts = accounts.section(u'|', 1);
-                                                          groupAccounts.isEmpty() ? send("accnt", main.toString(), days)
-                                                                                  : send("group", groupAccounts, days);
-                                                      }});
-                    }},
-                   {.defaultButtonFlag = TheAlert::CANCEL,
-                    .okLabel = Language::text("preview"),
-                    .yesLabel = Language::text("promt_day"),
-                    .noLabel = Language::text("promt_half_day")});
+    TheAlert::show(
+        Language::text("choise_add_way"), Language::infoAlert(),
+        TheAlert::YES | TheAlert::NO | TheAlert::OK | TheAlert::CANCEL, nullptr,
+        {sessionContext(),
+         [=](TheAlert::Button pressed) {
+             if (pressed == TheAlert::CANCEL)
+                 return;
+             const int days = pressed == TheAlert::YES ? 1 : pressed == TheAlert::NO ? 0 : -1;
+             const auto mainAccount =
+                 view.stay.masterBase.masterId.orZero() > 0 ? view.stay.masterBase.masterId : view.stay.masterBase.id;
+             if (view.onlyThisRoom)
+                 return previewOrPostCharge("accnt", mainAccount.toString(), days);
+             AccountFacadeService::listGroupAccnts(view.stay.masterBase.id,
+                                                   {sessionContext(), [=](const QString &accounts) {
+                                                        const auto groupAccounts = accounts.section(u'|', 1);
+                                                        groupAccounts.isEmpty()
+                                                            ? previewOrPostCharge("accnt", mainAccount.toString(), days)
+                                                            : previewOrPostCharge("group", groupAccounts, days);
+                                                    }});
+         }},
+        {.defaultButtonFlag = TheAlert::CANCEL,
+         .okLabel = Language::text("preview"),
+         .yesLabel = Language::text("promt_day"),
+         .noLabel = Language::text("promt_half_day")});
 }
 
 // Adds the slip number to a card payment that was signed later.
-void addSlip(const View &view, const CompletionHandler &done)
+void openSlipNumberForm(const View &view, const CompletionHandler &done)
 {
     const auto attachSlip = [line = view.selectedLines[0]](const QVariantMap &entered,
                                                            const CompletionHandler &attached) {
@@ -370,7 +376,7 @@ void addSlip(const View &view, const CompletionHandler &done)
         ->open(done);
 }
 
-bool isLinked(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
+bool hasLinkedStays(const View &view) { return !view.stay.masterLinkList.isEmpty(); }
 
 void printBills(const View &view, const CompletionHandler &)
 {
@@ -382,19 +388,20 @@ void printBills(const View &view, const CompletionHandler &)
         sharers.append(sharer.masterBase.id);
     // The guests of a reservation may have left while others are still expected.
     const bool hasLeft = view.stay.masterBase.sta == StaySta::CHECKED_OUT || !view.isUnsettled(false);
-    const auto guests = !hasLeft                               ? BilledGuests::InHouse
-                        : isLinked(view) || !sharers.isEmpty() ? BilledGuests::CheckedOutTogether
-                                                               : BilledGuests::CheckedOutAlone;
-    const auto print = [=](const QString &linked) {
-        printAccountBill(id, linked, FolioRequest::joinIds(sharers), guests);
+    const auto guests = !hasLeft                                     ? BilledGuests::InHouse
+                        : hasLinkedStays(view) || !sharers.isEmpty() ? BilledGuests::CheckedOutTogether
+                                                                     : BilledGuests::CheckedOutAlone;
+    const auto printWithLinkedAccounts = [=](const QString &linkedAccounts) {
+        printAccountBill(id, linkedAccounts, FolioRequest::joinIds(sharers), guests);
     };
     if (view.onlyThisRoom)
-        return print("");
-    AccountFacadeService::listGroupAccnts(
-        id, {sessionContext(), [print](const QString &accounts) { print(accounts.section(u'|', 0, 0)); }});
+        return printWithLinkedAccounts("");
+    AccountFacadeService::listGroupAccnts(id, {sessionContext(), [printWithLinkedAccounts](const QString &accounts) {
+                                                   printWithLinkedAccounts(accounts.section(u'|', 0, 0));
+                                               }});
 }
 
-void requireSettlements(const View &view, const CompletionHandler &proceed)
+void ensureHasSettlements(const View &view, const CompletionHandler &proceed)
 {
     const auto checkNotEmpty = [proceed](const QVariantList &settlements) {
         settlements.isEmpty() ? void(TheAlert::show(Language::text("invoice_nothing_settled"))) : proceed();
@@ -403,7 +410,7 @@ void requireSettlements(const View &view, const CompletionHandler &proceed)
                                             {sessionContext(), checkNotEmpty});
 }
 
-void invoice(const View &view, const CompletionHandler &)
+void openInvoiceRequest(const View &view, const CompletionHandler &)
 {
     requestInvoice({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
 }
@@ -416,13 +423,14 @@ void showDailyRates(const View &view, const CompletionHandler &done)
     DailyRates::open(blockAsStay(view.stay, 0), UserManager::checkAuth(right) == u"1", done);
 }
 
-// Returns the rule that enables the actions for settling one room or, with `linked`, all linked rooms. In a
-// reservation, a single room can be settled only while the folio shows just this room.
-Rule canSettle(bool linked)
+// Returns the rule that enables the actions for settling one room or, with `includesLinkedRooms`, all linked rooms. In
+// a reservation, a single room can be settled only while the folio shows just this room.
+Rule createSettlementRule(bool includesLinkedRooms)
 {
-    return [linked](const View &view) {
-        const bool isInView = linked || view.onlyThisRoom || !view.stay.isReservation();
-        return view.isOpen() && view.onlyOpenLines && isInView && view.canSettleHere() && view.isUnsettled(linked);
+    return [includesLinkedRooms](const View &view) {
+        const bool isInView = includesLinkedRooms || view.onlyThisRoom || !view.stay.isReservation();
+        return view.isOpen() && view.onlyOpenLines && isInView && view.canSettleHere() &&
+               view.isUnsettled(includesLinkedRooms);
     };
 }
 
@@ -432,11 +440,14 @@ QString linkedSettlementError(const FolioView &view)
 }
 
 // Lines can be changed only if the folio shows nothing but open lines.
-bool hasSelection(const View &view) { return view.isOpen() && view.onlyOpenLines && !view.selectedLines.isEmpty(); }
+bool hasSelectedOpenLines(const View &view)
+{
+    return view.isOpen() && view.onlyOpenLines && !view.selectedLines.isEmpty();
+}
 bool canPostCharges(const View &view) { return view.isOpen() && view.onlyThisRoom; }
 bool isSavedStay(const View &view) { return !view.stay.isNew(); }
 bool isStay(const View &view) { return !view.stay.isReservation(); }
-bool isMarketplace(const View &view) { return view.isPaidByMarketplace(); }
+bool isMarketplaceStay(const View &view) { return view.isPaidByMarketplace(); }
 
 } // namespace
 
@@ -445,21 +456,21 @@ const QList<Action<FolioView>> &accountActions()
     static const QList<Action<View>> table{
         {.caption = "settle_room",
          .keys = 'O',
-         .isEnabled = canSettle(false),
+         .isEnabled = createSettlementRule(false),
          .permission = checkOutPermission,
          .refusalReason = [](const View &view) { return view.onlyThisRoom ? "" : "settle_this_room"; },
          .prepare = [](const View &view, const CompletionHandler &proceed) { confirmSettlement(view, false, proceed); },
-         .call = settlementAction("settle_room", false)},
+         .call = createSettlementAction("settle_room", false)},
         {.caption = "folio_post",
          // Has no `keys`, because the screen has its own shortcut for this action, which works in every step.
          .isEnabled = canPostCharges,
          .permission = "act!posting",
-         .call = folioFormAction(FolioForm::Post)},
+         .call = createFolioFormAction(FolioForm::Post)},
         {.caption = "folio_article",
          .keys = 'W',
          .isEnabled = [](const View &view) { return view.isOpen(); },
          .permission = "act!postingarticle",
-         .call = folioFormAction(FolioForm::Article)},
+         .call = createFolioFormAction(FolioForm::Article)},
         {.caption = "folio_reverse",
          .keys = 'R',
          .isEnabled = [](const View &view) { return view.canReverseLines(); },
@@ -468,7 +479,7 @@ const QList<Action<FolioView>> &accountActions()
              [](const View &view) {
                  return CardPayment::isTerminalPayment(view.selectedLines[0]) ? "card_reverse_refused" : "";
              },
-         .call = folioFormAction(FolioForm::Reverse)},
+         .call = createFolioFormAction(FolioForm::Reverse)},
         {.caption = "print_bills",
          .keys = 'F',
          .isEnabled = isSavedStay,
@@ -477,36 +488,36 @@ const QList<Action<FolioView>> &accountActions()
          .call = printBills},
         {.caption = "settle_lines",
          .keys = 'K',
-         .isEnabled = hasSelection,
+         .isEnabled = hasSelectedOpenLines,
          .permission = "act!partout",
          .prepare = ensureNoPendingChanges,
          .call = settleLines},
         {.caption = "folio_transfer",
          .keys = 'T',
-         .isEnabled = hasSelection,
+         .isEnabled = hasSelectedOpenLines,
          .permission = "act!transfer",
-         .call = folioFormAction(FolioForm::Transfer)},
+         .call = createFolioFormAction(FolioForm::Transfer)},
         {.caption = "invoice",
          .isEnabled = isSavedStay,
          .isEnabledInHistory = true,
-         .prepare = requireSettlements,
-         .call = invoice},
+         .prepare = ensureHasSettlements,
+         .call = openInvoiceRequest},
         {.caption = "settle_linked",
          .keys = 'G',
-         .isEnabled = [](const View &view) { return isLinked(view) && canSettle(true)(view); },
+         .isEnabled = [](const View &view) { return hasLinkedStays(view) && createSettlementRule(true)(view); },
          .permission = checkOutPermission,
          .refusalReason = linkedSettlementError,
          .prepare = [](const View &view, const CompletionHandler &proceed) { confirmSettlement(view, true, proceed); },
-         .call = settlementAction("settle_linked", true)},
+         .call = createSettlementAction("settle_linked", true)},
         {.caption = "settle_rooms",
          .keys = 'M',
-         .isShown = isLinked,
-         .isEnabled = canSettle(true),
+         .isShown = hasLinkedStays,
+         .isEnabled = createSettlementRule(true),
          .permission = checkOutPermission,
          .refusalReason = linkedSettlementError,
          .prepare = [](const View &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, true, proceed, false); },
-         .call = settlementAction("settle_rooms", true, true),
+         .call = createSettlementAction("settle_rooms", true, true),
          .isInMoreMenu = true},
         {.caption = "scan_pay",
          .keys = 'Q',
@@ -525,7 +536,7 @@ const QList<Action<FolioView>> &accountActions()
          .call = settleByPhone,
          .isInMoreMenu = true},
         {.caption = "marketplace_settle",
-         .isShown = isMarketplace,
+         .isShown = isMarketplaceStay,
          .isEnabled = [](const View &view) { return view.isOpen() && view.onlyOpenLines && view.isUnsettled(false); },
          .permission = checkOutPermission,
          .prepare =
@@ -575,13 +586,13 @@ const QList<Action<FolioView>> &accountActions()
                  return CheckUserAuth::AffectedRecords{QStringList{view.stay.masterBase.id.toString()},
                                                        QStringList{view.stay.masterGuest.name}};
              },
-         .call = folioFormAction(FolioForm::Adjust),
+         .call = createFolioFormAction(FolioForm::Adjust),
          .isInMoreMenu = true},
         {.caption = "folio_split",
          .keys = 'D',
-         .isEnabled = [](const View &view) { return hasSelection(view) && view.selectedLines.size() == 1; },
+         .isEnabled = [](const View &view) { return hasSelectedOpenLines(view) && view.selectedLines.size() == 1; },
          .permission = "act!split",
-         .call = folioFormAction(FolioForm::Split),
+         .call = createFolioFormAction(FolioForm::Split),
          .isInMoreMenu = true},
         {.caption = "folio_room_charge",
          .keys = 'H',
@@ -625,10 +636,10 @@ const QList<Action<FolioView>> &accountActions()
                  return view.selectedLines.size() == 1 && view.selectedLines[0].isPayment() &&
                         PosUtil::posCodeTransaction(view.selectedLines[0].taCode);
              },
-         .call = addSlip,
+         .call = openSlipNumberForm,
          .isInMoreMenu = true},
         {.caption = "offline_stay_credit",
-         .isShown = isMarketplace,
+         .isShown = isMarketplaceStay,
          .isEnabled = isSavedStay,
          .call = openMarketplaceCredit,
          .isInMoreMenu = true},

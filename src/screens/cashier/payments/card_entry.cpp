@@ -15,7 +15,7 @@
 
 using EntryMode = CardPaymentEntry::Mode;
 
-static void showEntryForm(EntryMode mode, const Callback<CardPaymentEntry> &proceed, const Callback<> &cancelled)
+static void openManualEntryForm(EntryMode mode, const Callback<CardPaymentEntry> &proceed, const Callback<> &cancelled)
 {
     const auto numberField = [](const char *name, const char *caption, const FieldRules &rules = {}) {
         auto *field = new QLineEdit;
@@ -53,8 +53,8 @@ void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardP
                         else if (pressed == TheAlert::CANCEL)
                             cancelled();
                         else
-                            showEntryForm(pressed == TheAlert::YES ? EntryMode::QueryStatus : EntryMode::Manual,
-                                          proceed, cancelled);
+                            openManualEntryForm(pressed == TheAlert::YES ? EntryMode::QueryStatus : EntryMode::Manual,
+                                                proceed, cancelled);
                     }},
                    {.defaultButtonFlag = TheAlert::OK,
                     .okLabel = Language::text(isRefund ? "card_back_now" : "card_as_usual"),
@@ -68,14 +68,14 @@ void CardEntry::promptEntryMode(const CardPayment &payment, const Callback<CardP
 static void startTerminal(const CardPayment &payment, const CardPaymentEntry &entry, const Callback<CardPayment> &done,
                           const Callback<CardPaymentError> &failed)
 {
-    auto *desk = CardPayments::instance();
+    auto *cardPayments = CardPayments::instance();
     const auto handleError = [=](const CardPaymentError &error) {
         if (!PendingRequest::isPendingFault(error.pendingRequestFault))
             return failed(error);
         MivoUtil::showFaultMessage(error.pendingRequestFault, nullptr,
-                                   {desk, [=](TheAlert::Button) { failed(error); }});
+                                   {cardPayments, [=](TheAlert::Button) { failed(error); }});
     };
-    desk->executePayment(payment, done, {desk, handleError}, entry);
+    cardPayments->executePayment(payment, done, {cardPayments, handleError}, entry);
 }
 
 Callback<QString> CardEntry::errorHandler()
@@ -95,8 +95,8 @@ static void ensureGuestNotCheckedOut(const CardPayment &payment, const Callback<
     if (!isCharge || payment.isSale || (payment.line && payment.line->isReceivable()))
         return proceed();
     const Callback<Fault> reportFault{failed, [failed](const Fault &fault) { failed(faultText(fault)); }};
-    const auto checkFolio = [=](const QList<Account> &open) {
-        open.isEmpty() ? failed(Language::text("card_guest_left")) : proceed();
+    const auto checkFolio = [=](const QList<Account> &openLines) {
+        openLines.isEmpty() ? failed(Language::text("card_guest_left")) : proceed();
     };
     const auto checkStay = [=](const std::optional<FMasterDto> &stay) {
         if (stay &&
@@ -110,46 +110,49 @@ static void ensureGuestNotCheckedOut(const CardPayment &payment, const Callback<
 void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPayment> &done,
                                const Callback<CardPaymentError> &failed)
 {
-    auto *desk = CardPayments::instance();
-    const Callback<> askAndPay{
-        desk, [=] {
+    auto *cardPayments = CardPayments::instance();
+    const Callback<> promptEntryModeAndPay{
+        cardPayments, [=] {
             const auto pay = [=](const CardPaymentEntry &entry) {
                 const auto charge = [=] { startTerminal(payment, entry, done, failed); };
                 if (entry.mode != EntryMode::AtTerminal)
                     return charge();
-                ensureGuestNotCheckedOut(payment, {desk, charge}, {desk, [=](const QString &error) {
-                                                                       failed({error, "XX"});
-                                                                   }});
+                ensureGuestNotCheckedOut(payment, {cardPayments, charge}, {cardPayments, [=](const QString &error) {
+                                                                               failed({error, "XX"});
+                                                                           }});
             };
-            promptEntryMode(payment, {desk, pay}, {desk, [=] { failed({Language::text("card_given_up"), "XX"}); }});
+            promptEntryMode(payment, {cardPayments, pay}, {cardPayments, [=] {
+                                                               failed({Language::text("card_given_up"), "XX"});
+                                                           }});
         }};
-    const Callback<> checkPending{desk, [=] {
-                                      ensureNonePending({payment.accnt()}, askAndPay, {desk, [=](const QString &error) {
-                                                                                           failed({error, {}, true});
-                                                                                       }});
-                                  }};
-    payment.line ? checkBooksOpen(checkPending, {desk,
-                                                 [=](const QString &error) {
-                                                     failed({error, "XX"});
-                                                 }})
-                 : checkPending();
+    const Callback<> resolvePendingAndPay{cardPayments, [=] {
+                                              ensureNonePending({payment.accnt()}, promptEntryModeAndPay,
+                                                                {cardPayments, [=](const QString &error) {
+                                                                     failed({error, {}, true});
+                                                                 }});
+                                          }};
+    payment.line ? checkBooksOpen(resolvePendingAndPay, {cardPayments,
+                                                         [=](const QString &error) {
+                                                             failed({error, "XX"});
+                                                         }})
+                 : resolvePendingAndPay();
 }
 
 void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
                                   const Callback<QString> &failed)
 {
-    auto *desk = CardPayments::instance();
+    auto *cardPayments = CardPayments::instance();
     const auto handleError = [=](const CardPaymentError &error) {
         if (error.unresolvedPaymentNumber.isEmpty())
             return failed(error.text);
         TheAlert::show(error.text + u'\n' + Language::text("card_unknown_slip"), Language::text("card_how_title"),
                        TheAlert::YES | TheAlert::NO | TheAlert::CANCEL, nullptr,
-                       {desk,
+                       {cardPayments,
                         [=](TheAlert::Button pressed) {
                             if (pressed == TheAlert::CANCEL)
                                 return failed({});
-                            const bool wasUnresolved =
-                                desk->resolveUnknownPayment(error.unresolvedPaymentNumber, pressed == TheAlert::YES);
+                            const bool wasUnresolved = cardPayments->resolveUnknownPayment(
+                                error.unresolvedPaymentNumber, pressed == TheAlert::YES);
                             if (wasUnresolved && pressed == TheAlert::NO)
                                 ensureNonePending(accounts, proceed, failed);
                             else // a payment that arrived during the question has changed the balance
@@ -160,32 +163,32 @@ void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &
                         .yesLabel = Language::text("card_was_charged"),
                         .noLabel = Language::text("card_was_not_charged")});
     };
-    desk->ensureNonePending(accounts, proceed, {desk, handleError});
+    cardPayments->ensureNonePending(accounts, proceed, {cardPayments, handleError});
 }
 
 void CardEntry::ensureNoPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
                                        const Callback<QString> &failed)
 {
-    auto *desk = CardPayments::instance();
+    auto *cardPayments = CardPayments::instance();
     const auto handlePending = [=](const Fault &fault) {
         const auto reportError = [=] { failed(faultText(fault)); };
         if (fault.retry)
-            MivoUtil::showFaultMessage(fault, nullptr, {desk, [=](TheAlert::Button) { reportError(); }});
+            MivoUtil::showFaultMessage(fault, nullptr, {cardPayments, [=](TheAlert::Button) { reportError(); }});
         else
             reportError();
     };
     ensureNonePending(accounts,
-                      {desk,
+                      {cardPayments,
                        [=] {
-                           Deposits::ensureNonePending(accounts, proceed, {desk, handlePending});
+                           Deposits::ensureNonePending(accounts, proceed, {cardPayments, handlePending});
                        }},
                       failed);
 }
 
 void connectCardPayments()
 {
-    auto *desk = CardPayments::instance();
-    EventLocator::listen(EventTypes::SYNC_SUCCESS, desk, [desk] { desk->retryPending(); });
+    auto *cardPayments = CardPayments::instance();
+    EventLocator::listen(EventTypes::SYNC_SUCCESS, cardPayments, [cardPayments] { cardPayments->retryPending(); });
     const auto noticeKeyOf = [](const CardPayment &payment) { return "card " + payment.st->creditNo; };
     const auto payerName = [](const CardPayment &payment) {
         const auto account = payment.accnt();
@@ -200,35 +203,38 @@ void connectCardPayments()
             LanguageUtil::getMessage(Language::text(text), payment.description(), payerName(payment), error), answers,
             NoticeBar::MoneyOrBusinessDay);
     };
-    QObject::connect(desk, &CardPayments::outcomeUnknown, desk, [=](const CardPayment &payment, const QString &error) {
-        NoticeBar::showNotice(noticeKeyOf(payment), payerName(payment) + ": " + error, {},
-                              NoticeBar::MoneyOrBusinessDay);
-    });
-    QObject::connect(desk, &CardPayments::finished, desk,
+    QObject::connect(cardPayments, &CardPayments::outcomeUnknown, cardPayments,
+                     [=](const CardPayment &payment, const QString &error) {
+                         NoticeBar::showNotice(noticeKeyOf(payment), payerName(payment) + ": " + error, {},
+                                               NoticeBar::MoneyOrBusinessDay);
+                     });
+    QObject::connect(cardPayments, &CardPayments::finished, cardPayments,
                      [=](const CardPayment &payment) { NoticeBar::removeNotice(noticeKeyOf(payment)); });
-    QObject::connect(desk, &CardPayments::resolved, desk,
-                     [showPaymentNotice, desk](const CardPayment &payment, bool posted) {
+    QObject::connect(cardPayments, &CardPayments::resolved, cardPayments,
+                     [showPaymentNotice, cardPayments](const CardPayment &payment, bool posted) {
                          NoticeBar::removeNotice(CardEntry::depositNoticeKey(payment.accnt()));
                          // The sale was abandoned, but the card was charged.
                          const bool isWithoutSale =
                              posted && payment.isSale && payment.line->pay > Money(0) && !(payment.line->closeId > 0);
-                         showPaymentNotice(payment,
-                                           !posted                     ? "card_never_charged"
-                                           : !payment.undone.isEmpty() ? "card_sale_stands"
-                                           : isWithoutSale             ? "card_unsold"
-                                                                       : "card_settled",
-                                           {}, {{"okLabel", {desk, [=] { desk->markAsReported(payment); }}}});
+                         showPaymentNotice(
+                             payment,
+                             !posted                     ? "card_never_charged"
+                             : !payment.undone.isEmpty() ? "card_sale_stands"
+                             : isWithoutSale             ? "card_unsold"
+                                                         : "card_settled",
+                             {}, {{"okLabel", {cardPayments, [=] { cardPayments->markAsReported(payment); }}}});
                          EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, {});
                      });
     QObject::connect(
-        desk, &CardPayments::postingRejected, desk,
-        [showPaymentNotice, desk](const CardPayment &payment, const QString &error) {
-            const Callback<> discardPayment{desk, [=] { desk->discardPayments({payment}); }};
+        cardPayments, &CardPayments::postingRejected, cardPayments,
+        [showPaymentNotice, cardPayments](const CardPayment &payment, const QString &error) {
+            const Callback<> discardPayment{cardPayments, [=] { cardPayments->discardPayments({payment}); }};
             const Callback<> showRejection{
-                desk, [=] {
+                cardPayments, [=] {
                     showPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", discardPayment}});
                 }};
-            checkBooksOpen(showRejection,
-                           {desk, [=](const QString &closed) { showPaymentNotice(payment, "card_waits", closed); }});
+            checkBooksOpen(showRejection, {cardPayments, [=](const QString &closed) {
+                                               showPaymentNotice(payment, "card_waits", closed);
+                                           }});
         });
 }

@@ -14,13 +14,13 @@ using CardHolds::isPhoneHold;
 
 namespace {
 
-QString noticeKey(Num accnt) { return "held " + accnt.toString(); }
+QString holdNoticeKey(Num accnt) { return "held " + accnt.toString(); }
 
 // Shows a notice about the amounts that are still held for this account, or removes it if there are none.
 void showHoldNotice(const FolioView &view, Num accnt, const QList<Accredit> &held)
 {
     if (held.isEmpty())
-        return NoticeBar::removeNotice(noticeKey(accnt));
+        return NoticeBar::removeNotice(holdNoticeKey(accnt));
     QStringList texts;
     for (const auto &hold : held)
         texts.append(hold.description());
@@ -33,22 +33,22 @@ void showHoldNotice(const FolioView &view, Num accnt, const QList<Accredit> &hel
         answers.prepend({"card_release", {UserManager::sessionContext(), release}});
     const auto text =
         LanguageUtil::getMessage(Language::text("card_still_held"), view.guestName(accnt), texts.join(", "));
-    NoticeBar::showNotice(noticeKey(accnt), text, answers, NoticeBar::WaitingGuest);
+    NoticeBar::showNotice(holdNoticeKey(accnt), text, answers, NoticeBar::WaitingGuest);
 }
 
-void releaseAll(const FolioView &view, QList<Accredit> held, const Callback<> &done)
+void releaseHoldsOneByOne(const FolioView &view, QList<Accredit> held, const Callback<> &done)
 {
     if (held.isEmpty())
         return done();
     const auto hold = held.takeFirst();
-    const CompletionHandler next(UserManager::sessionContext(), [=] {
-        auto others = held;
-        others.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
-        if (NoticeBar::hasNotice(noticeKey(hold.accnt)))
-            showHoldNotice(view, hold.accnt, others);
-        releaseAll(view, held, done);
+    const CompletionHandler releaseNextHold(UserManager::sessionContext(), [=] {
+        auto remainingHolds = held;
+        remainingHolds.removeIf([&](const Accredit &other) { return other.accnt != hold.accnt; });
+        if (NoticeBar::hasNotice(holdNoticeKey(hold.accnt)))
+            showHoldNotice(view, hold.accnt, remainingHolds);
+        releaseHoldsOneByOne(view, held, done);
     });
-    CardHolds::release(hold, view.guestName(hold.accnt), next, next);
+    CardHolds::release(hold, view.guestName(hold.accnt), releaseNextHold, releaseNextHold);
 }
 
 } // namespace
@@ -84,7 +84,7 @@ void CardHolds::release(const FolioView &view, const QList<Num> &accounts, const
         held.removeIf(isPhoneHold);
         if (held.isEmpty()) { // a colleague has released them
             for (const auto accnt : accounts)
-                NoticeBar::removeNotice(noticeKey(accnt));
+                NoticeBar::removeNotice(holdNoticeKey(accnt));
             return void(TheAlert::show(Language::text("card_held_none")));
         }
         // The list may include amounts of other guests who are still staying. In this case, the default answer is No.
@@ -94,9 +94,10 @@ void CardHolds::release(const FolioView &view, const QList<Num> &accounts, const
         for (const auto &hold : held)
             texts.append(isSingleAccount ? hold.description()
                                          : view.guestName(hold.accnt) + QStringLiteral(": ") + hold.description());
-        const Callback<> yes{UserManager::sessionContext(), [=] { releaseAll(view, held, finish); }};
-        isSingleAccount ? TheAlert::confirm(texts.join(u'\n'), yes)
-                        : TheAlert::confirmDefaultNo(texts.join(u'\n'), yes);
+        const Callback<> releaseConfirmedHolds{UserManager::sessionContext(),
+                                               [=] { releaseHoldsOneByOne(view, held, finish); }};
+        isSingleAccount ? TheAlert::confirm(texts.join(u'\n'), releaseConfirmedHolds)
+                        : TheAlert::confirmDefaultNo(texts.join(u'\n'), releaseConfirmedHolds);
     };
     CardEntry::ensureNonePending(accounts,
                                  {UserManager::sessionContext(), [=] {
@@ -106,7 +107,7 @@ void CardHolds::release(const FolioView &view, const QList<Num> &accounts, const
 
 void CardHolds::notifyOpenHolds(const FolioView &view, const QList<Num> &accounts)
 {
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     for (const auto accnt : accounts)
         Deposits::fetchHolds({accnt}, {UserManager::sessionContext(),
                                        [=](const QList<Accredit> &held) { showHoldNotice(view, accnt, held); }});
@@ -117,10 +118,10 @@ void CardHolds::notifyOpenHolds(const FolioView &view, const QList<Num> &account
 static QList<Num> accountsWithSameStatus(const FMasterDto &stay)
 {
     const FolioView view{stay};
-    QList<Num> rooms{stay.masterBase.id};
+    QList<Num> stayIds{stay.masterBase.id};
     for (const auto &room : stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>())
-        rooms << room.masterBase.id;
-    auto accounts = view.accountsInRooms(rooms);
+        stayIds << room.masterBase.id;
+    auto accounts = view.accountsInRooms(stayIds);
     accounts.removeIf([&](Num accnt) { return view.findGuest(accnt)->masterBase.sta != stay.masterBase.sta; });
     return accounts;
 }
@@ -133,5 +134,5 @@ void CardHolds::notifyHoldsOfCancelled(const FMasterDto &stay)
 void CardHolds::dismissNotices(const FMasterDto &stay)
 {
     for (const auto accnt : accountsWithSameStatus(stay))
-        NoticeBar::removeNotice(noticeKey(accnt));
+        NoticeBar::removeNotice(holdNoticeKey(accnt));
 }

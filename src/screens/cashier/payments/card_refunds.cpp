@@ -19,13 +19,13 @@ Callback<CardPaymentError> cardErrorHandler()
             }};
 }
 
-void refundNext(QVariantList rows, Num closeId, const Callback<> &done)
+void refundCardsOneByOne(QVariantList rows, Num closeId, const Callback<> &done)
 {
     if (rows.isEmpty())
         return done();
     const auto payment = CardPayment::makeReversal(rows.takeFirst(), closeId);
-    const auto next = [=](const CardPayment &) { refundNext(rows, closeId, done); };
-    CardEntry::processPayment(payment, {CardPayments::instance(), next}, cardErrorHandler());
+    const auto refundNextCard = [=](const CardPayment &) { refundCardsOneByOne(rows, closeId, done); };
+    CardEntry::processPayment(payment, {CardPayments::instance(), refundNextCard}, cardErrorHandler());
 }
 
 } // namespace
@@ -34,18 +34,19 @@ void refundSettlementCards(const QString &closeId, const Callback<> &done)
 {
     auto *login = UserManager::sessionContext();
     const auto startRefunds = [=](const QVariantList &transactions) {
-        const auto cards = CardReversal::fromTransactions(transactions);
-        if (cards.hasIrreversiblePayment)
+        const auto cardReversal = CardReversal::fromTransactions(transactions);
+        if (cardReversal.hasIrreversiblePayment)
             return void(TheAlert::show(Language::text("cant_done_code")));
-        const Callback<> refund{login, [=] { refundNext(cards.transactionsToReverse, closeId.toDouble(), done); }};
-        const Callback<> confirm{login, [=] {
-                                     const auto question = cards.confirmationText();
-                                     question.isEmpty() ? refund() : void(TheAlert::confirm(question, refund));
-                                 }};
-        if (!cards.needsManualReversal)
-            return confirm();
+        const Callback<> refund{
+            login, [=] { refundCardsOneByOne(cardReversal.transactionsToReverse, closeId.toDouble(), done); }};
+        const Callback<> confirmAndRefund{login, [=] {
+                                              const auto question = cardReversal.confirmationText();
+                                              question.isEmpty() ? refund() : void(TheAlert::confirm(question, refund));
+                                          }};
+        if (!cardReversal.needsManualReversal)
+            return confirmAndRefund();
         TheAlert::show(Language::text("cant_cancel_pos"), Language::warningAlert(), TheAlert::OK, nullptr,
-                       {login, [confirm](TheAlert::Button) { confirm(); }});
+                       {login, [confirmAndRefund](TheAlert::Button) { confirmAndRefund(); }});
     };
     // The list doesn't contain refunded payments. So pending refunds have to be completed first.
     CardEntry::ensureNonePending({CardPayment().accnt()},

@@ -30,17 +30,17 @@ QVariantList openStayGuestRows()
     if (!openStay)
         return {};
     QVariantList rows;
-    const auto add = [&rows](const FMasterDto &stay) {
+    const auto addGuestRow = [&rows](const FMasterDto &stay) {
         const auto &guest = stay.masterGuest;
         rows.append(QVariantMap{{"id", rows.size()},
                                 {"name", guest.name},
                                 {"idno", guest.idCode == u"01" ? guest.idNo : QString()},
                                 {"rmno", stay.masterBase.rmno}});
     };
-    add(*openStay);
+    addGuestRow(*openStay);
     for (const auto *others : {&openStay->masterLiveList, &openStay->masterLinkList})
         for (const auto &other : *others)
-            add(other);
+            addGuestRow(other);
     return rows;
 }
 
@@ -61,7 +61,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     , bill(bill)
     , onPaid(paid)
     , onFailed(failed)
-    , due(bill.line.pay)
+    , remainingDue(bill.line.pay)
     , dg(new Grid({{.field = "cardNo", .title = "card_no_gridColumn", .width = 110, .text = maskedCardNumber},
                    {"authNo", "simple_m_creditNo", 90},
                    {.field = "createDatetime", .title = "datetime", .width = 125, .format = "YY-MM-DD JJ:NN"},
@@ -73,7 +73,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     , note(new QLabel)
     , useCreditFinishFirst(new QCheckBox)
     , offBtn(pushButton("card_offline", this, [this] { payOffline(); }))
-    , oneKeyBtn(pushButton("settle_take", this, [this] { payNext(); }))
+    , oneKeyBtn(pushButton("settle_take", this, [this] { payNextPart(); }))
     , cancelBtn(pushButton("cancelLabel", this, [this] { closeRequested(); }))
 {
     setText(useCreditFinishFirst, "card_held_first");
@@ -96,7 +96,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
         const auto id = value(row, "id").value<Num>();
         const auto question = TheAlert::questionWithNames(Language::text("ok_want_a_res_note"), dg->namesOf({row}));
         TheAlert::confirm(question, {this, [this, id] {
-                                         once = true;
+                                         hasUserPickedHold = true;
                                          for (int i = 0; i < holds.size(); ++i)
                                              if (holds[i].id == id)
                                                  return captureHold(i);
@@ -113,7 +113,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
            Row{offBtn, stretch, oneKeyBtn, cancelBtn}}
         .attachTo(content());
     showHolds({});
-    showDue();
+    showRemainingDue();
     if (bill.accntType.trimmed() == u"M")
         return;
     oneKeyBtn->setEnabled(false);
@@ -128,7 +128,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
                               oneKeyBtn->setFocus(Qt::TabFocusReason);
                               // Starts the payment immediately, because the user has nothing to select.
                               if (holds.isEmpty() && offBtn->isHidden())
-                                  payNext();
+                                  payNextPart();
                           }},
                          {this, [this](const Fault &fault) { finish(faultText(fault)); }},
                          bill.line.isReceivable() ? "A" : "F");
@@ -150,9 +150,9 @@ void CheckOutAccreditOnlineWnd::showHolds(const QList<Accredit> &amounts)
         widget->setVisible(!holds.isEmpty());
 }
 
-void CheckOutAccreditOnlineWnd::showDue() { unDealAmount->setText(due.toString()); }
+void CheckOutAccreditOnlineWnd::showRemainingDue() { unDealAmount->setText(remainingDue.toString()); }
 
-void CheckOutAccreditOnlineWnd::payNext()
+void CheckOutAccreditOnlineWnd::payNextPart()
 {
     if (useCreditFinishFirst->isChecked() && !holds.isEmpty())
         captureHold(0);
@@ -163,7 +163,7 @@ void CheckOutAccreditOnlineWnd::payNext()
 void CheckOutAccreditOnlineWnd::captureHold(int row)
 {
     auto line = bill.line;
-    line.pay = capturableAmount(holds[row], due);
+    line.pay = capturableAmount(holds[row], remainingDue);
     auto payment = CardPayment::makeCapture(holds[row], line);
     runPayment(payment, row);
 }
@@ -171,20 +171,20 @@ void CheckOutAccreditOnlineWnd::captureHold(int row)
 void CheckOutAccreditOnlineWnd::chargeCard()
 {
     auto line = bill.line;
-    line.pay = due;
+    line.pay = remainingDue;
     runPayment(CardPayment::fromFolioLine(line));
 }
 
 void CheckOutAccreditOnlineWnd::runPayment(const CardPayment &request, std::optional<int> row)
 {
-    if (isBusy || due == Money(0))
+    if (isBusy || remainingDue == Money(0))
         return;
     setBusy(true);
     auto payment = request;
     payment.isSale = bill.isSale;
     payment.room = bill.payerName;
     payment.settled = bill.settledLineIds;
-    // Different timestamps make these separate payments.
+    // Payments of the same bill need different timestamps. Otherwise, the second one would count as a repetition.
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
     const Callback<CardPayment> done{this, [this, row](const CardPayment &payment) {
                                          if (row) {
@@ -200,11 +200,11 @@ void CheckOutAccreditOnlineWnd::runPayment(const CardPayment &request, std::opti
 
 void CheckOutAccreditOnlineWnd::payOffline()
 {
-    if (isBusy || due == Money(0))
+    if (isBusy || remainingDue == Money(0))
         return;
     setBusy(true);
     auto payment = CardPayment::fromFolioLine(bill.line);
-    payment.line->pay = due;
+    payment.line->pay = remainingDue;
     payment.line->taRemark = "OFFLINE";
     payment.line->genDate = bill.line.genDate.addSecs(payments.size());
     if (bill.isSale)
@@ -237,12 +237,12 @@ void CheckOutAccreditOnlineWnd::addPayment(const CardPayment &payment)
 {
     setBusy(false);
     payments.append(payment);
-    due -= payment.line->pay;
-    showDue();
-    if (due == Money(0))
+    remainingDue -= payment.line->pay;
+    showRemainingDue();
+    if (remainingDue == Money(0))
         finish();
-    else if (!once)
-        payNext();
+    else if (!hasUserPickedHold)
+        payNextPart();
 }
 
 void CheckOutAccreditOnlineWnd::handleFailure(const CardPaymentError &fault)

@@ -29,16 +29,19 @@ public:
     static void collectPayment(const Bill &bill, const Callback<QList<CardPayment>> &paid,
                                const Callback<QString> &failed);
 
-    // Returns the part of `due` that a held amount can pay.
-    static Money capturableAmount(const Accredit &held, Money due) { return std::min(held.remainingAmount(), due); }
+    // Returns the part of `remainingDue` that a held amount can pay.
+    static Money capturableAmount(const Accredit &held, Money remainingDue)
+    {
+        return std::min(held.remainingAmount(), remainingDue);
+    }
 
 private:
     CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &paid,
                               const Callback<QString> &failed);
     void closeRequested() override;
     void showHolds(const QList<Accredit> &amounts);
-    void showDue();
-    void payNext();
+    void showRemainingDue();
+    void payNextPart();
     void captureHold(int row);
     void chargeCard();
     void payOffline();
@@ -53,9 +56,9 @@ private:
     const Callback<QString> onFailed;
     QList<Accredit> holds;
     QList<CardPayment> payments;
-    Money due;
+    Money remainingDue;
     bool isBusy = false;
-    bool once = false; // true if the user selects which held amounts to use
+    bool hasUserPickedHold = false; // then the next payment doesn't start automatically
     Grid *dg, *dg1;
     QLabel *authAmountLB, *unDealAmount, *note;
     QCheckBox *useCreditFinishFirst;

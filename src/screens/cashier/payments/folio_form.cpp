@@ -69,8 +69,8 @@ QString linesText(const Lines &lines)
 }
 
 // Posts a charge. If the same charge is sent again after a failure, it isn't posted twice.
-void post(const FMasterDto &stay, const Lines &, const FolioEntry &entry, const Callback<QList<Num>> &done,
-          const Callback<Fault> &failed)
+void postCharge(const FMasterDto &stay, const Lines &, const FolioEntry &entry, const Callback<QList<Num>> &done,
+                const Callback<Fault> &failed)
 {
     Deposits::Payment entered;
     entered.code = entry.code;
@@ -96,14 +96,14 @@ void changeLines(const Lines &lines, const FolioEntry &entry, const std::functio
                  const FolioChanges::SendRequest &send, const QList<Num> &resultLines, const Callback<QList<Num>> &done,
                  const Callback<Fault> &failed)
 {
-    QList<Account> changed(lines.begin(), lines.end());
-    std::ranges::for_each(changed, apply);
-    FolioChanges::changeLines(changed, linesText(lines), entry.startedAt, send,
+    QList<Account> changedLines(lines.begin(), lines.end());
+    std::ranges::for_each(changedLines, apply);
+    FolioChanges::changeLines(changedLines, linesText(lines), entry.startedAt, send,
                               {UserManager::sessionContext(), [=] { done(resultLines); }}, failed);
 }
 
-void reverse(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
-             const Callback<Fault> &failed)
+void reverseLines(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
+                  const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         AccountFacadeService::balanceAccountReason(idsOf(lines), stay.masterBase.id.toString(), entry.reason, done,
@@ -113,8 +113,8 @@ void reverse(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry
         lines, entry, [](Account &line) { line.actFlag = "C"; }, send, {}, done, failed);
 }
 
-void split(const FMasterDto &, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
-           const Callback<Fault> &failed)
+void splitLine(const FMasterDto &, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
+               const Callback<Fault> &failed)
 {
     FolioRequest request;
     request.lineToSplit = lines.first();
@@ -128,8 +128,8 @@ void split(const FMasterDto &, const Lines &lines, const FolioEntry &entry, cons
     changeLines(lines, entry, apply, send, {request.lineToSplit.id}, done, failed);
 }
 
-void transfer(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry, const Callback<QList<Num>> &done,
-              const Callback<Fault> &failed)
+void transferLines(const FMasterDto &stay, const Lines &lines, const FolioEntry &entry,
+                   const Callback<QList<Num>> &done, const Callback<Fault> &failed)
 {
     const auto send = [=](const Callback<> &done, const Callback<Fault> &failed) {
         AccountFacadeService::transferAccount(stay.masterBase.id.toString(), entry.target, "F",
@@ -152,20 +152,20 @@ struct FormDefinition
                  const Callback<Fault> &);
 };
 // Indexed by FolioForm::Kind.
-constexpr FormDefinition forms[] = {{"folio_post", Code | Amount | Remark, post},
-                                    {"folio_article", Item | Remark, post},
-                                    {"folio_adjust", Code | Amount | Reason | Remark, post},
-                                    {"folio_reverse", Reason, reverse},
-                                    {"folio_split", Amount, split},
-                                    {"folio_transfer", Target | Reason | Remark, transfer}};
+constexpr FormDefinition formDefinitions[] = {{"folio_post", Code | Amount | Remark, postCharge},
+                                              {"folio_article", Item | Remark, postCharge},
+                                              {"folio_adjust", Code | Amount | Reason | Remark, postCharge},
+                                              {"folio_reverse", Reason, reverseLines},
+                                              {"folio_split", Amount, splitLine},
+                                              {"folio_transfer", Target | Reason | Remark, transferLines}};
 
 } // namespace
 
 FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTransRmDto> &lines,
                      const Callback<QList<Num>> &done)
-    : AbstractWnd(forms[kind].title)
+    : AbstractWnd(formDefinitions[kind].title)
 {
-    const auto &form = forms[kind];
+    const auto &form = formDefinitions[kind];
     const auto startedAt = newTimestamp();
     auto *linesLabel = new QLabel;
     auto *code =
@@ -203,7 +203,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                                       .value_or(CodeTransaction())
                                 : code->selectedItem<CodeTransaction>();
     };
-    const auto has = [&form](int row) { return [&form, row] { return bool(form.rows & row); }; };
+    const auto hasFormRow = [&form](int row) { return [&form, row] { return bool(form.rows & row); }; };
     const auto hasCode = [=] { return !entryCode().code.isEmpty(); };
     const auto hasQuantity = [=] { return quantity->value() > 0; };
     const auto account = [=] {
@@ -216,26 +216,29 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
         {{"article",
           "folio_item",
           article,
-          {.check = required("folio_article_missing", hasCode), .isShown = has(Item)}},
+          {.check = required("folio_article_missing", hasCode), .isShown = hasFormRow(Item)}},
          {"quantity",
           "article_num",
           quantity,
-          {.check = required("folio_quantity_missing", hasQuantity), .isShown = has(Item)}},
-         {"code", "charge_code_colon", code, {.check = required("fee_code_not_null", hasCode), .isShown = has(Code)}},
-         {"amount", "money_colon", amount, {.check = required("enter_amount"), .isShown = has(Amount)}},
+          {.check = required("folio_quantity_missing", hasQuantity), .isShown = hasFormRow(Item)}},
+         {"code",
+          "charge_code_colon",
+          code,
+          {.check = required("fee_code_not_null", hasCode), .isShown = hasFormRow(Code)}},
+         {"amount", "money_colon", amount, {.check = required("enter_amount"), .isShown = hasFormRow(Amount)}},
          {"target",
           "folio_target",
           target,
-          {.check = required("folio_target_missing", hasAccount), .isShown = has(Target)}},
-         {"reason", "folio_reason", reason, {.check = required("folio_reason_missing"), .isShown = has(Reason)}},
-         {"remark", "remark", new QLineEdit, {.isShown = has(Remark)}}});
+          {.check = required("folio_target_missing", hasAccount), .isShown = hasFormRow(Target)}},
+         {"reason", "folio_reason", reason, {.check = required("folio_reason_missing"), .isShown = hasFormRow(Reason)}},
+         {"remark", "remark", new QLineEdit, {.isShown = hasFormRow(Remark)}}});
     if (kind == Adjust)
         setPlaceholder(amount, "adjust_example");
     if (!lines.isEmpty())
         linesLabel->setText(linesText(lines));
-    auto *failure = new QLabel;
-    failure->setWordWrap(true);
-    failure->hide();
+    auto *errorLabel = new QLabel;
+    errorLabel->setWordWrap(true);
+    errorLabel->hide();
     const auto send = [=, this] {
         FolioEntry entry{entryCode(),
                          article->selectedItem<CodeArticle>(),
@@ -260,7 +263,7 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                        if (window()->focusWidget() == this) // the disabled button has lost the focus
                            hasOwnMessage ? defaultButton()->setFocus(Qt::PopupFocusReason) : setInitialFocus();
                        else if (auto *amount = qobject_cast<SelectAllInput *>(window()->focusWidget()))
-                           amount->selectAll(); // the next key replaces it
+                           amount->selectAll(); // so that the next key press replaces the amount
                        // Reloads the lines, because the server may have processed the request, or a colleague may have
                        // changed them.
                        if (fault.kind != Fault::NoSession)
@@ -272,11 +275,12 @@ FolioForm::FolioForm(Kind kind, const FMasterDto &stay, const QList<AccountTrans
                        }
                        if (hasOwnMessage)
                            return void(MivoUtil::showFaultMessage(fault));
-                       failure->setText(faultText(fault));
-                       failure->setHidden(fault.kind == Fault::NoSession); // the lock window shows it already
+                       errorLabel->setText(faultText(fault));
+                       // The lock window already shows a lost session.
+                       errorLabel->setHidden(fault.kind == Fault::NoSession);
                    }});
     };
-    Column{linesLabel, fields->dialogForm(), failure, okCancel([=, this] {
+    Column{linesLabel, fields->dialogForm(), errorLabel, okCancel([=, this] {
                FieldTable::submit({fields}, {this, send});
            })}
         .attachTo(content());

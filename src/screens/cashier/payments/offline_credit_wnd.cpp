@@ -14,7 +14,7 @@
 
 namespace {
 
-// The dialog stays open if the marketplace refuses the request.
+// Opens a form that sends `request` to the marketplace. The form stays open if the marketplace refuses the request.
 template <class Request>
 void openRequestForm(const char *title, const Request &request, const QList<FormField> &fields)
 {
@@ -37,21 +37,22 @@ Request makeRequest(const FMasterDto &stay, const OfflineCreditMainDto &order)
     return request;
 }
 
-void extend(const FMasterDto &stay, const OfflineCreditMainDto &order)
+void openExtensionForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
     auto request = makeRequest<OfflineCreditExtend>(stay, order);
     request.outOrderId = order.outOrderId;
     request.checkOut = stay.masterBase.dep;
-    auto *dep = new DateTimeField;
-    auto *fee = new NumericTextinput;
-    const auto isLater = [dep, until = order.checkOut] { return dep->selectedDate() > until; };
-    openRequestForm(
-        "credit_extend", request,
-        {{"checkOut", "leaving_colon", dep, {.check = required("credit_extend_later", isLater)}},
-         {"extendFee", "amount", fee, {.check = required("above_zero", [fee] { return fee->value() > 0; })}}});
+    auto *departureInput = new DateTimeField;
+    auto *feeInput = new NumericTextinput;
+    const auto isLater = [departureInput, until = order.checkOut] { return departureInput->selectedDate() > until; };
+    openRequestForm("credit_extend", request,
+                    {{"checkOut", "leaving_colon", departureInput, {.check = required("credit_extend_later", isLater)}},
+                     {"extendFee", "amount", feeInput, {.check = required("above_zero", [feeInput] {
+                                                            return feeInput->value() > 0;
+                                                        })}}});
 }
 
-void cancel(const FMasterDto &stay, const OfflineCreditMainDto &order)
+void openCancellationForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
     auto request = makeRequest<OfflineCreditCancel>(stay, order);
     request.outId = order.outOrderId;
@@ -82,7 +83,8 @@ public:
                     "arriving_colon", text(day(order.checkIn)), br, "leaving_colon", text(day(order.checkOut)), br,
                     "credit_room_fee", text(Money(order.totalFee.orZero()).toString()), br, "credit_other_fee",
                     text(Money(order.otherFee.orZero()).toString())},
-               Row{button("credit_extend", extend), button("credit_cancel", cancel), stretch, closeBtn}}
+               Row{button("credit_extend", openExtensionForm), button("credit_cancel", openCancellationForm), stretch,
+                   closeBtn}}
             .attachTo(content());
         quitBtn = closeBtn;
     }

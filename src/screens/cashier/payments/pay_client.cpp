@@ -54,7 +54,7 @@ bool hasAutoVoucherNumber(const CodeTransaction &way)
 }
 
 // Removes the letter in front of the number.
-QString closeNumber(const ArticleSale &sale) { return sale.closeId.mid(1); }
+QString settlementNumber(const ArticleSale &sale) { return sale.closeId.mid(1); }
 
 GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVariant &row)> text)
 {
@@ -65,7 +65,10 @@ GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVar
 QVariant articleTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).priceIfNotFree().toString(); }
 QVariant quantityValue(const QVariant &row) { return value(row, "num").toDouble(); }
 const AmountFormat wholeNumberFormat{.floatFigure = 0};
-QWidget *countEditor(QWidget *parent, const QVariant &) { return new NumericTextinput(wholeNumberFormat, parent); }
+QWidget *createQuantityEditor(QWidget *parent, const QVariant &)
+{
+    return new NumericTextinput(wholeNumberFormat, parent);
+}
 
 QList<GridColumn> articleColumns()
 {
@@ -78,7 +81,7 @@ QList<GridColumn> articleColumns()
              .title = "count_gridColumn_vy_now_pay_acc",
              .width = 60,
              .text = quantityValue,
-             .editor = countEditor},
+             .editor = createQuantityEditor},
             price,
             {"isFree", "free", 45, GridColumn::CheckBox},
             withTextFunction({{}, "amount", 80}, articleTotalText)};
@@ -88,7 +91,7 @@ QList<GridColumn> articleColumns()
 const FormLayout::Measures alignedMeasures{
     .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 8, .headerWidth = 88};
 
-Form alignedForm(LayoutItems items)
+Form createAlignedForm(LayoutItems items)
 {
     const Form form(items);
     form->measures = alignedMeasures;
@@ -97,9 +100,9 @@ Form alignedForm(LayoutItems items)
 }
 
 // Returns the latest sale first. The lines of a sale stay together.
-void listClosedSales(const ListQuery &, const ListCallback &show)
+void fetchClosedSales(const ListQuery &, const ListCallback &show)
 {
-    const auto answer = [show](const QVariantList &rows) {
+    const auto groupAndShowSales = [show](const QVariantList &rows) {
         QMap<qint64, QVariantList> sales;
         for (const auto &row : rows) {
             auto line = toMap(row);
@@ -108,13 +111,13 @@ void listClosedSales(const ListQuery &, const ListCallback &show)
             line["id"] = closeId + u'/' + QString::number(sale.size());
             sale.append(line);
         }
-        QVariantList all;
+        QVariantList saleLines;
         for (const auto &sale : std::as_const(sales))
-            all += sale;
-        show(all);
+            saleLines += sale;
+        show(saleLines);
     };
     AccountFacadeService::listAccountArticleClosed(ArticleSale::businessAccount(),
-                                                   {UserManager::sessionContext(), answer});
+                                                   {UserManager::sessionContext(), groupAndShowSales});
 }
 
 // Calls `proceed` when the outcome of all card payments is known. This is necessary before a sale is abandoned, because
@@ -137,7 +140,7 @@ PayClient::PayClient()
     , paid(new QLabel)
     , okBtn(new QPushButton)
     , cancelBtn(new QPushButton)
-    , closedSales(new ListView({.source = listClosedSales,
+    , closedSales(new ListView({.source = fetchClosedSales,
                                 .columns = {{"genDate", "datetime", 97, GridColumn::Text, "MM-DD JJ:NN"},
                                             {"item|itemEn", "goods", 111},
                                             amountColumn("count", "count_gridColumn_vy_now_pay_acc", 50),
@@ -159,7 +162,8 @@ PayClient::PayClient()
          .isShown = [](const SaleState &state) { return !state.isEntering; },
          .refusalReason =
              [](const SaleState &state) { return state.sale.closeId.isEmpty() ? "select_one_record" : ""; },
-         .call = [this](const SaleState &state, const CompletionHandler &) { printReceipt(closeNumber(state.sale)); }},
+         .call = [this](const SaleState &state,
+                        const CompletionHandler &) { printReceipt(settlementNumber(state.sale)); }},
         {.caption = "sale_undo",
          .icon = "undo",
          .isShown = [](const SaleState &state) { return !state.isEntering; },
@@ -172,8 +176,8 @@ PayClient::PayClient()
              },
          .question =
              [](const SaleState &state) {
-                 const auto question =
-                     LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"), closeNumber(state.sale));
+                 const auto question = LanguageUtil::getMessage(Language::text("arg_ok_want_cancel_bill_no"),
+                                                                settlementNumber(state.sale));
                  return TheAlert::questionWithNames(
                      question, {settlementText(QVariantMap{{"genDate", state.sale.soldAt},
                                                            {"charge", state.sale.totalPrice().toDouble()}})});
@@ -207,35 +211,35 @@ PayClient::PayClient()
 QWidget *PayClient::createSaleForm()
 {
     auto *line = new OCContainer;
-    auto *add = new QPushButton(icon("add"), {});
-    auto *remove = new QPushButton(icon("delete"), {});
-    setTip(add, "sale_add_line");
-    setTip(remove, "delete_label");
-    remove->setFocusPolicy(Qt::ClickFocus);
+    auto *addButton = new QPushButton(icon("add"), {});
+    auto *removeButton = new QPushButton(icon("delete"), {});
+    setTip(addButton, "sale_add_line");
+    setTip(removeButton, "delete_label");
+    removeButton->setFocusPolicy(Qt::ClickFocus);
     articleRow = line;
     businessPro->waitsForRecord = true; // the articles depend on the outlet
     article->waitsForRecord = true;     // the quantity is useless without an article
-    connect(add, &QPushButton::clicked, this, &PayClient::addArticle);
-    connect(remove, &QPushButton::clicked, this, [this] {
+    connect(addButton, &QPushButton::clicked, this, &PayClient::addArticle);
+    connect(removeButton, &QPushButton::clicked, this, [this] {
         if (const int row = dg->currentIndex().row(); row >= 0 && sale.payments.isEmpty()) {
             sale.articles.removeAt(row);
-            showSale();
+            showCurrentSale();
         }
     });
-    bindShortcut(dg, Qt::Key_Delete, [remove] { remove->click(); });
+    bindShortcut(dg, Qt::Key_Delete, [removeButton] { removeButton->click(); });
     connect(businessPro, &DropField::changed, this, [this] {
         article->invalidateSuggestDatas();
         if (sale.payments.isEmpty()) {
             sale.articles.clear();
-            showSale();
+            showCurrentSale();
         }
     });
-    auto *count = new QLabel;
-    setCaption(count, "count_gridColumn_vy_now_pay_acc");
+    auto *quantityCaption = new QLabel;
+    setCaption(quantityCaption, "count_gridColumn_vy_now_pay_acc");
     quantity->setFixedWidth(Theme::size(60));
-    alignedForm({"folio_item", {article, 1}, count, quantity, add, remove}).attachTo(line);
-    line->setDefaultButton(add);
-    add->setDefault(false); // only the sale's own button is highlighted
+    createAlignedForm({"folio_item", {article, 1}, quantityCaption, quantity, addButton, removeButton}).attachTo(line);
+    line->setDefaultButton(addButton);
+    addButton->setDefault(false); // only the sale's own button is highlighted
     // Enter in an empty article field moves on to the payment.
     connect(article->textInput, &QLineEdit::returnPressed, this, [this] {
         if (!article->text().isEmpty() || sale.articles.isEmpty())
@@ -260,9 +264,9 @@ QWidget *PayClient::createSaleForm()
                                    {"copies", nullptr, copies},
                                    {"remark", nullptr, remark, {.locks = {"idle"}}}});
 
-    auto *side = new OCContainer;
+    auto *saleForm = new OCContainer;
     outlet = new QWidget;
-    alignedForm({"sale_project", businessPro}).attachTo(outlet);
+    createAlignedForm({"sale_project", businessPro}).attachTo(outlet);
     auto policy = outlet->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
     outlet->setSizePolicy(policy);
@@ -272,9 +276,9 @@ QWidget *PayClient::createSaleForm()
     sumEditDg->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     setStyleClass(paid, "muted");
     paid->setWordWrap(true);
-    side->setDefaultButton(okBtn);
+    saleForm->setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, [this] {
-        FieldTable::submit(this, {contextWhileOpen(), [this] { pay(); }});
+        FieldTable::submit(this, {contextWhileOpen(), [this] { payOrPostSale(); }});
     });
     connect(cancelBtn, &QPushButton::clicked, this, &PayClient::cancelSale);
     bindShortcut(payment, Qt::ALT | Qt::Key_N, [this] { requestNewSale(); }); // discards the current input
@@ -284,13 +288,13 @@ QWidget *PayClient::createSaleForm()
            Row{noMargin, {outlet, 1}, {sumEditDg, 1}},
            {dg, 1},
            line,
-           alignedForm({"taNo", taNo, "sale_prints", copies}),
-           alignedForm({"remark", remark}),
+           createAlignedForm({"taNo", taNo, "sale_prints", copies}),
+           createAlignedForm({"remark", remark}),
            payment,
            paid,
            Row{noMargin, stretch, okBtn, cancelBtn}}
-        .attachTo(side);
-    return side;
+        .attachTo(saleForm);
+    return saleForm;
 }
 
 void PayClient::opened()
@@ -314,7 +318,7 @@ void PayClient::closed()
     sale = {};
     startedAt = {}; // the outcome of this sale is resolved before the next one
     CardPayments::instance()->startNewSale({});
-    showSale();
+    showCurrentSale();
 }
 
 QString PayClient::memberSearchPurpose() const
@@ -325,7 +329,7 @@ QString PayClient::memberSearchPurpose() const
 // Keeps the current input.
 void PayClient::refresh()
 {
-    showSale(); // the language may have changed
+    showCurrentSale(); // the language may have changed
     if (ArticleSale::businessAccount().isSet())
         closedSales->reload();
 }
@@ -356,22 +360,23 @@ void PayClient::setEntryMode(bool on)
 
 void PayClient::requestNewSale()
 {
-    const Callback<> next{this, [this] { startNewSale(); }};
+    const Callback<> startNextSale{this, [this] { startNewSale(); }};
     const bool isCharged = !sale.terminalPayments().isEmpty();
     // The reply to this sale was lost. If no card was charged for it, the user can start the next sale, and the outcome
     // is resolved in the background. Otherwise, the sale is posted again.
     if (startedAt.isValid() && !isPosting)
-        return isCharged ? postSale() : confirmLeave(next);
+        return isCharged ? postSale() : confirmLeave(startNextSale);
     if (isPosting || isCharged)
         return void(TheAlert::show(Language::text("sale_card_charged")));
-    isEntering ? ensureNoCardPaymentPending(next) : startNewSale();
+    isEntering ? ensureNoCardPaymentPending(startNextSale) : startNewSale();
 }
 
 void PayClient::startNewSale()
 {
     sale = {};
     startedAt = {};
-    CardPayments::instance()->startNewSale({this, [this](const CardPayment &late) { handleLatePayment(late); }});
+    CardPayments::instance()->startNewSale(
+        {this, [this](const CardPayment &latePayment) { handleLatePayment(latePayment); }});
     shownPayWay.clear();
     setEntryMode(true);
     fields->set("taNo", QString());
@@ -379,27 +384,27 @@ void PayClient::startNewSale()
     article->setText({});
     quantity->setValue(1);
     payment->startPayment(PaymentForm::Sale);
-    showSale();
+    showCurrentSale();
     businessPro->setFocus(Qt::TabFocusReason);
     // Shows an error immediately if the books are closed, because opening them later would discard the input.
     checkBooksOpen(Callback<>(), {contextWhileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
 }
 
 // Called if a payment or refund succeeds after the form has stopped waiting.
-void PayClient::handleLatePayment(const CardPayment &late)
+void PayClient::handleLatePayment(const CardPayment &latePayment)
 {
     const auto refunded = std::find_if(sale.payments.begin(), sale.payments.end(), [&](const CardPayment &payment) {
-        return payment.charged && late.line->pay < Money(0) && payment.line->pay == -late.line->pay;
+        return payment.charged && latePayment.line->pay < Money(0) && payment.line->pay == -latePayment.line->pay;
     });
     if (refunded != sale.payments.end()) {
-        CardPayments::instance()->discardPayments({*refunded, late});
+        CardPayments::instance()->discardPayments({*refunded, latePayment});
         sale.payments.erase(refunded);
-        return showSale();
+        return showCurrentSale();
     }
-    NoticeBar::showNotice("sale card",
-                          LanguageUtil::getMessage(Language::text("sale_card_arrived"), late.line->pay.toString()), {},
-                          NoticeBar::MoneyOrBusinessDay);
-    addPayments({late});
+    NoticeBar::showNotice(
+        "sale card", LanguageUtil::getMessage(Language::text("sale_card_arrived"), latePayment.line->pay.toString()),
+        {}, NoticeBar::MoneyOrBusinessDay);
+    addPayments({latePayment});
 }
 
 void PayClient::addPayments(const QList<CardPayment> &payments)
@@ -408,7 +413,7 @@ void PayClient::addPayments(const QList<CardPayment> &payments)
         paid.line->taNo = sale.taNo;
         sale.payments.append(paid);
     }
-    showSale();
+    showCurrentSale();
     if (sale.amountDue() == Money(0) && !isPosting)
         return postSale();
     shownPayWay.clear();
@@ -440,7 +445,7 @@ void PayClient::cancelSale()
                                     sale.payments.removeIf([&](const CardPayment &payment) {
                                         return payment.charged && payment.st->creditNo == refund.st->creditNo;
                                     });
-                                    showSale();
+                                    showCurrentSale();
                                 }},
                                endSale);
                        }});
@@ -471,7 +476,7 @@ void PayClient::addArticle()
     sale.articles.append(line);
     article->setText({});
     quantity->setValue(1);
-    showSale();
+    showCurrentSale();
     dg->selectRow(int(sale.articles.size()) - 1); // so that it can be deleted immediately
     article->setFocus(Qt::TabFocusReason);
 }
@@ -479,11 +484,11 @@ void PayClient::addArticle()
 void PayClient::applyGridEdit(int, const QByteArray &)
 {
     sale.articles = dg->rows<SoldArticle>();
-    showSale();
+    showCurrentSale();
     runAfterFocusChange(article, [this] { article->setFocus(Qt::TabFocusReason); });
 }
 
-void PayClient::showSale()
+void PayClient::showCurrentSale()
 {
     article->showWhenFocusIn = sale.articles.isEmpty(); // its list would cover the payment
     const bool isPaid = !sale.payments.isEmpty();
@@ -526,7 +531,7 @@ void PayClient::showSelectedSale()
                          : ArticleSale();
     fields->set("taNo", sale.taNo);
     fields->set("remark", sale.remark);
-    showSale();
+    showCurrentSale();
     actions->refresh();
 }
 
@@ -538,19 +543,19 @@ void PayClient::updateForPayWay()
     if (paymentKindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
     sale.hasAutoVoucherNumber = hasAutoVoucherNumber(way);
-    latestNumber.discardPending();
+    latestVoucherNumber.discardPending();
     fields->lock("numbered", sale.hasAutoVoucherNumber);
     fields->set("taNo", QString());
     const IgnoreFailures ignoreFailures; // the number is assigned when the sale is posted
     if (sale.hasAutoVoucherNumber)
         SystemFacadeService::findSysExtraId(
-            {}, "TANO", {contextWhileOpen(), latestNumber([this](const std::optional<SysExtraId> &counter) {
+            {}, "TANO", {contextWhileOpen(), latestVoucherNumber([this](const std::optional<SysExtraId> &counter) {
                              if (counter && isEntering)
                                  fields->set("taNo", SystemFacadeService::nextNumber(*counter));
                          })});
 }
 
-void PayClient::pay()
+void PayClient::payOrPostSale()
 {
     if (isPosting)
         return;
@@ -580,7 +585,7 @@ void PayClient::pay()
     }
     if (payment->amount() > Money::ofCents(std::abs(due.cents())))
         return payment->rejectAmount(LanguageUtil::getMessage(Language::text("sale_too_much"), due.toString()));
-    const Callback<QString> failed{
+    const Callback<QString> handlePaymentError{
         this, [this](const QString &error) {
             isPosting = false;
             if (!error.isEmpty())
@@ -593,18 +598,18 @@ void PayClient::pay()
                                                       }};
     const Callback<> chargePayment{
         this, [=, this] {
-            if (payment->submitForSale(ArticleSale::businessAccount(), sale.remark, handlePayments, failed))
+            if (payment->submitForSale(ArticleSale::businessAccount(), sale.remark, handlePayments, handlePaymentError))
                 isPosting = true;
         }};
     // An earlier sale may have been posted, but this one isn't paid yet.
-    const Callback<Fault> showPending{this, [this](const Fault &fault) {
-                                          closedSales->reload();
-                                          fault.isUserInformed ? TheAlert::show(fault.faultString)
-                                                               : MivoUtil::showFaultMessage(fault);
-                                      }};
+    const Callback<Fault> showPendingSaleError{this, [this](const Fault &fault) {
+                                                   closedSales->reload();
+                                                   fault.isUserInformed ? TheAlert::show(fault.faultString)
+                                                                        : MivoUtil::showFaultMessage(fault);
+                                               }};
     const auto startPayment = [=, this] {
         paymentKindOf(payment->paymentCode()) == PaymentKind::CardTerminal
-            ? sale.ensureNonePending(chargePayment, showPending)
+            ? sale.ensureNonePending(chargePayment, showPendingSaleError)
             : chargePayment();
     };
     // A card may have paid this amount before the program was interrupted.
@@ -622,10 +627,10 @@ void PayClient::postSale(bool isCancelled)
         const auto way = LocalDBUtil::getCodeTransactionByCode(payment.line->taCode);
         return way && hasAutoVoucherNumber(*way);
     };
-    const bool isNew = !startedAt.isValid();
-    if (isNew)
+    const bool isFirstAttempt = !startedAt.isValid();
+    if (isFirstAttempt)
         startedAt = newTimestamp();
-    if (!isNew || std::ranges::none_of(sale.payments, isNumbered))
+    if (!isFirstAttempt || std::ranges::none_of(sale.payments, isNumbered))
         return sendSale(isCancelled);
     // A colleague may have used the displayed number meanwhile.
     const auto assignNumbers = [=, this](const std::optional<SysExtraId> &counter) {
@@ -648,7 +653,7 @@ void PayClient::sendSale(bool isCancelled)
                    sale = {};
                    startedAt = {};
                    setEntryMode(false);
-                   showSale();
+                   showCurrentSale();
                    reloadClosedSales();
                    if (fields->value("copies").toInt() > 0)
                        printReceipt(closeId);
@@ -663,7 +668,7 @@ void PayClient::sendSale(bool isCancelled)
                    if (isDiscarded || !PendingRequest::isPendingFault(fault)) {
                        startedAt = {};
                        sale.discardFailedPayments(fault);
-                       showSale();
+                       showCurrentSale();
                        if (isCancelled)
                            return cancelSale();
                        if (fault.kind == Fault::Business && sale.amountDue() > Money(0)) {
@@ -699,10 +704,10 @@ void PayClient::printReceipt(const QString &closeId)
 
 void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &done)
 {
-    const auto number = closeNumber(closedSale);
+    const auto number = settlementNumber(closedSale);
     const Callback<> finish{this, [=, this] {
                                 sale = {};
-                                showSale();
+                                showCurrentSale();
                                 setEntryMode(false);
                                 closedSales->clear(); // prevents a second reversal
                                 done();

@@ -34,14 +34,14 @@ private:
     void startNewSale();
     void cancelSale();
     void addPayments(const QList<CardPayment> &payments);
-    void handleLatePayment(const CardPayment &late);
+    void handleLatePayment(const CardPayment &latePayment);
     void addArticle();
     void applyGridEdit(int row, const QByteArray &field);
-    void showSale();
+    void showCurrentSale();
     void reloadClosedSales();
     void showSelectedSale();
     void updateForPayWay();
-    void pay();
+    void payOrPostSale();
     void postSale(bool isCancelled = false);
     void sendSale(bool isCancelled);
     void printReceipt(const QString &closeId);
@@ -52,7 +52,7 @@ private:
     ArticleSale sale;
     QDateTime startedAt; // timestamp with which the server recognises a repeated request
     QString shownPayWay;
-    StaleReplyFilter latestNumber;
+    StaleReplyFilter latestVoucherNumber;
 
     SuggestDataInput *businessPro, *article;
     NumericTextinput *quantity;

@@ -217,7 +217,7 @@ void PaymentForm::setBeforeArrival(bool beforeArrival)
     }
 }
 
-static LocalDBUtil::PaymentFilter filterFor(PaymentForm::Purpose purpose, bool isAtCheckIn)
+static LocalDBUtil::PaymentFilter paymentFilterFor(PaymentForm::Purpose purpose, bool isAtCheckIn)
 {
     switch (purpose) {
     case PaymentForm::Deposit:
@@ -242,8 +242,8 @@ static LocalDBUtil::PaymentFilter filterFor(PaymentForm::Purpose purpose, bool i
 // Returns all payment methods, or those that match the typed text.
 QList<PayWay> PaymentForm::availablePayWays(const QString &typed) const
 {
-    const bool all = SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
-    auto ways = LocalDBUtil::findPayWays(all ? QString() : typed, filterFor(purpose, isAtCheckIn));
+    const bool listsAllPayWays = SysOptionUtil::getSysOptionByCatalogItem("account", "is_ta_code_filter") == u"F";
+    auto ways = LocalDBUtil::findPayWays(listsAllPayWays ? QString() : typed, paymentFilterFor(purpose, isAtCheckIn));
     const auto isUnavailable = [this](const PayWay &way) {
         // Phone payments that need a scanned code can't be used for refunds.
         if (ScanPayUtils::isScanPay(way.code))
@@ -273,9 +273,9 @@ void PaymentForm::setAmount(Money amount)
 
 void PaymentForm::setDue(Money amount)
 {
-    const bool isWhole = this->amount() == due;
+    const bool isFullAmountEntered = this->amount() == due;
     storeDueAmount(amount);
-    if (isWhole)
+    if (isFullAmountEntered)
         fields->set("amount", due.toDouble());
 }
 
@@ -333,10 +333,10 @@ CodeTransaction PaymentForm::codeForPayWay(const QVariant &way) const
         return codeAt("preTa");
     if (isRefund)
         return codeAt(purpose == Sale ? "inTa" : "outTa");
-    const auto atDeparture = isCheckOut ? codeAt("outTa") : CodeTransaction();
-    if (atDeparture.code.isEmpty() || paymentKindOf(atDeparture) == PaymentKind::Refund)
+    const auto departureCode = isCheckOut ? codeAt("outTa") : CodeTransaction();
+    if (departureCode.code.isEmpty() || paymentKindOf(departureCode) == PaymentKind::Refund)
         return codeAt("inTa");
-    return atDeparture;
+    return departureCode;
 }
 
 PaymentKind PaymentForm::paymentKind() const { return paymentKindOf(paymentCode()); }
@@ -382,12 +382,12 @@ void PaymentForm::suggestPayer()
 // The server assigns the number when the payment is posted.
 void PaymentForm::showVoucherNumber()
 {
-    const bool isNumbered = purpose == Deposit && Deposits::hasAutoVoucherNumber(paymentCode());
-    fields->lock("numbered", isNumbered);
+    const bool isNumberAssignedByServer = purpose == Deposit && Deposits::hasAutoVoucherNumber(paymentCode());
+    fields->lock("numbered", isNumberAssignedByServer);
     fields->set("taNo", QString());
     latestNumber.discardPending();
     const IgnoreFailures ignoreFailures;
-    if (isNumbered)
+    if (isNumberAssignedByServer)
         SystemFacadeService::findSysExtraId({}, "TANO",
                                             {this, latestNumber([this](const std::optional<SysExtraId> &counter) {
                                                  if (counter)
@@ -525,9 +525,9 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
         if (!lateCardPayment.id.isSet())
             return answers.onFailed(error);
         auto fault = Fault::businessFault(error);
-        const bool isSamePayment = isByCard && lateCardPayment.accnt == stay.masterBase.id &&
-                                   lateCardPayment.pay == sum &&
-                                   lateCardPayment.createUser == UserManager::getUserCode(); // not a colleague's
+        const bool isSamePayment =
+            isByCard && lateCardPayment.accnt == stay.masterBase.id && lateCardPayment.pay == sum &&
+            lateCardPayment.createUser == UserManager::getUserCode(); // the payment isn't a colleague's
         fault.extendedData = {{"arrived", lateCardPayment.id.toDouble()}, {"isTypedAgain", isSamePayment}};
         reportEarlierPayment(fault, answers, guestName);
     };
@@ -543,7 +543,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
         if (paymentKind() == PaymentKind::CardTerminal)
             sendToTerminal(hold, {this, [answers](const CardPayment &) { answers.onPaid({}); }}, handleFailure);
         else
-            send(
+            sendPayment(
                 [=, this](const Callback<Fault> &failed) {
                     Deposits::postHold(amount, {this, [answers] { answers.onPaid({}); }}, failed);
                 },
@@ -563,16 +563,16 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
                                                     lines.append(payment.line->id);
                                                 answers.onPaid(lines);
                                             }};
-    const auto post = [=, this, code = fields->text("phoneCode")](const Callback<Fault> &failed) {
+    const auto postPayment = [=, this, code = fields->text("phoneCode")](const Callback<Fault> &failed) {
         Deposits::postPaymentOrCharge(line, {this, [answers](Num id) { answers.onPaid({id}); }}, failed, code,
                                       purpose == Settlement ? settledLines : QList<Num>());
     };
-    phoneCode->clear(); // valid for one payment only
-    const Callback<> pay{this, [=, this] {
-                             isByCard ? payByCard(line, stay.displayName(), paid, answers.onFailed)
-                                      : send(post, answers, guestName);
-                         }};
-    CardEntry::ensureNonePending(holdAccounts + QList{line.accnt}, pay, handleFailure);
+    phoneCode->clear(); // the guest's code is valid for one payment only
+    const Callback<> sendOrPayByCard{this, [=, this] {
+                                         isByCard ? payByCard(line, stay.displayName(), paid, answers.onFailed)
+                                                  : sendPayment(postPayment, answers, guestName);
+                                     }};
+    CardEntry::ensureNonePending(holdAccounts + QList{line.accnt}, sendOrPayByCard, handleFailure);
     return true;
 }
 
@@ -601,8 +601,8 @@ QString PaymentForm::insufficientBalanceText() const
 }
 
 // A retry sends the same payment, even if the form has changed.
-void PaymentForm::send(const std::function<void(const Callback<Fault> &failed)> &post, const Callbacks &answers,
-                       const QString &guestName)
+void PaymentForm::sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment,
+                              const Callbacks &answers, const QString &guestName)
 {
     const Callback<Fault> failed{
         this, [=, this, balanceText = insufficientBalanceText()](const Fault &fault) {
@@ -616,7 +616,7 @@ void PaymentForm::send(const std::function<void(const Callback<Fault> &failed)> 
                 return answers.onFailed(fault.kind == Fault::NoSession ? QString() : faultText(fault) + balanceText);
             reportEarlierPayment(fault, answers, guestName);
         }};
-    post(isBillPayment() ? PendingRequest::offerResendOfEarlierOnly(failed) : failed);
+    postPayment(isBillPayment() ? PendingRequest::offerResendOfEarlierOnly(failed) : failed);
 }
 
 // Handles the error that an earlier payment is still unresolved. If the user has entered that payment again and the
@@ -684,7 +684,7 @@ void PaymentForm::payByCard(const Account &line, const QString &guestName, const
                                                           .isSale = purpose == Sale,
                                                           .settledLineIds = FolioRequest::joinIds(settledLines)},
                                                          paid, handleFailure);
-    const auto refund = [=, this](const QList<Account> &folio) {
+    const auto refundToChargedCards = [=, this](const QList<Account> &folio) {
         auto payment = CardPayment::makeRefund(line, folio, settledLines);
         payment.isSale = purpose == Sale;
         payment.room = guestName;
@@ -693,9 +693,9 @@ void PaymentForm::payByCard(const Account &line, const QString &guestName, const
     };
     // The buyer of a sale is unknown, and receivable accounts have no folio.
     if (purpose == Sale || line.isReceivable())
-        return refund({});
+        return refundToChargedCards({});
     AccountFacadeService::listAccountByAccnt(
-        line.accnt, false, false, {this, refund},
+        line.accnt, false, false, {this, refundToChargedCards},
         {this, [handleFailure](const Fault &fault) { handleFailure(faultText(fault)); }});
 }
 

@@ -125,8 +125,8 @@ private:
     QList<PayWay> availablePayWays(const QString &typed = {}) const;
     void showVoucherNumber();
     Deposits::Payment enteredPayment() const;
-    void send(const std::function<void(const Callback<Fault> &failed)> &post, const Callbacks &answers,
-              const QString &guestName);
+    void sendPayment(const std::function<void(const Callback<Fault> &failed)> &postPayment, const Callbacks &answers,
+                     const QString &guestName);
     void reportEarlierPayment(const Fault &earlier, const Callbacks &answers, const QString &guestName);
     void payByCard(const Account &line, const QString &guestName, const Callback<QList<CardPayment>> &paid,
                    const Callback<QString> &failed);

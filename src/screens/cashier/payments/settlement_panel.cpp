@@ -50,11 +50,11 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     , onSettled(settled)
     , onPaid(paid)
     , lineOwner(findLineOwner(bill))
-    , rooms(new QWidget)
+    , roomSelection(new QWidget)
     , charge(new TextLabel("charge_label"))
     , pay(new TextLabel("pay_label"))
     , owed(new TextLabel("settle_owed"))
-    , note(new QLabel)
+    , noteLabel(new QLabel)
     , payment(new PaymentForm)
     , printsBill(new QCheckBox)
     , okBtn(new QPushButton)
@@ -62,7 +62,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
 {
     for (const auto &line : bill.lines)
         lines += line.id;
-    auto *column = new QVBoxLayout(rooms);
+    auto *column = new QVBoxLayout(roomSelection);
     column->setContentsMargins(0, 0, 0, 0);
     if (lineOwner)
         column->addWidget(new QLabel(lineOwner->displayName()));
@@ -88,8 +88,8 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
         payment->setSizePolicy(policy);
     }
     setStyleClass(owed->value, "title");
-    setStyleClass(note, "muted");
-    note->setWordWrap(true);
+    setStyleClass(noteLabel, "muted");
+    noteLabel->setWordWrap(true);
     payment->setMinimumWidth(Theme::size(680));
     const auto &stay = bill.stay.masterBase;
     for (const auto partner : {stay.sourceId, stay.agentId, stay.companyId})
@@ -113,7 +113,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
         sum->hide(); // until the server has returned the totals
     }
     // This order makes Enter move from the payment to the button.
-    Column{rooms, sums, payment, note, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
+    Column{roomSelection, sums, payment, noteLabel, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
     printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;
     okBtn->setEnabled(false);
@@ -141,7 +141,7 @@ FolioRequest SettlementPanel::folioRequest() const
     for (int i = 0; i < bill.rooms.size(); ++i)
         if (roomBoxes.isEmpty() || roomBoxes[i]->isChecked())
             request.accounts.append(bill.rooms[i].accnt);
-    for (const auto &line : bill.lines) // these may belong to a linked room
+    for (const auto &line : bill.lines) // the selected lines may belong to a linked room
         if (!request.accounts.contains(line.accnt))
             request.accounts.append(line.accnt);
     return request;
@@ -174,7 +174,7 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
         payment->setEnabled(false);
         setText(okBtn, "underway_look");
         okBtn->setEnabled(true);
-        if (!rooms->isAncestorOf(window()->focusWidget())) // the previously focused widget is disabled
+        if (!roomSelection->isAncestorOf(window()->focusWidget())) // the previously focused widget is disabled
             okBtn->setFocus(Qt::TabFocusReason);
     };
     const auto failed = [=, this](const Fault &fault) {
@@ -185,7 +185,8 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
     };
     const auto fetchTotals = [=, this] {
         AccountSubFacadeService::getChargeAndPay(
-            folioRequest().toDto(), {this, latest([=, this](const QString &sums) { showBalance(sums, proceed); })},
+            folioRequest().toDto(),
+            {this, latestBalanceRequest([=, this](const QString &sums) { showBalance(sums, proceed); })},
             {this, failed});
     };
     if (lines.isEmpty())
@@ -205,11 +206,11 @@ void SettlementPanel::fetchBalance(const std::function<void()> &proceed)
             isOutcomeUnknown = true; // the folio is loaded again
             showFailure(Language::text("settle_lines_gone"));
         };
-        isSettleReplyLost
-            ? FolioChanges::findSettlement(folioRequest(), {this, latest(handleSettlement)}, {this, failed})
-            : handleSettlement({});
+        isSettleReplyLost ? FolioChanges::findSettlement(folioRequest(), {this, latestBalanceRequest(handleSettlement)},
+                                                         {this, failed})
+                          : handleSettlement({});
     };
-    FolioChanges::listLines(folioRequest().accounts, true, {this, latest(checkLines)}, {this, failed});
+    FolioChanges::listLines(folioRequest().accounts, true, {this, latestBalanceRequest(checkLines)}, {this, failed});
 }
 
 void SettlementPanel::showBalance(const QString &sums, const std::function<void()> &proceed)
@@ -223,17 +224,17 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
     charge->setText(charged.toString());
     pay->setText(received.toString());
     owed->setText(due.toString());
-    const bool isDue = due != Money(0);
+    const bool isAmountDue = due != Money(0);
     const auto partialPaymentText = [&](const char *toTake, const char *toReturn) {
         return LanguageUtil::getMessage(Language::text(due > Money(0) ? toTake : toReturn),
                                         PendingRequest::paymentText(lastPayment), std::max(due, -due).toString());
     };
     if (proceed || !balance)
-        showNote(!isDue                ? QString()
+        showNote(!isAmountDue          ? QString()
                  : proceed             ? partialPaymentText("settle_changed", "settle_changed_back")
                  : lastPayment.isSet() ? partialPaymentText("settle_part", "settle_part_back")
                                        : QString());
-    payment->setVisible(isDue);
+    payment->setVisible(isAmountDue);
     payment->setEnabled(true);
     const auto previousBalance = std::exchange(balance, due);
     // If the guest still has to pay, or still gets money back, the form keeps the payment method. If it is unknown
@@ -244,14 +245,14 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
         hasPaymentFailed && !proceed ? payment->resetForRetry(due) : payment->setDue(due);
     else if (previousBalance != due) // with the same balance, the next submit retries the same payment
         payment->startPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
-    setText(okBtn, !isDue           ? (lines.isEmpty() ? "settle_leave" : "settle_close")
+    setText(okBtn, !isAmountDue     ? (lines.isEmpty() ? "settle_leave" : "settle_close")
                    : due > Money(0) ? "settle_take"
                                     : "settle_return");
     okBtn->setEnabled(true);
     TypeAhead::protectPaymentForm(this); // the user hasn't seen the new balance yet
-    if (!isDue && lastPayment.isSet())
+    if (!isAmountDue && lastPayment.isSet())
         settle();
-    else if (isDue)
+    else if (isAmountDue)
         lastPayment.isSet() || hasPaymentFailed ? payment->focusAmountIgnoringEnter() : payment->focusAmount();
     else
         okBtn->setFocus(Qt::TabFocusReason);
@@ -284,8 +285,9 @@ void SettlementPanel::confirmCheckOut(const FolioView &view, const QList<Num> &r
         if (hasNights)
             questions << Language::text("settle_nights_left");
         const auto question = questions.join(u'\n') + u'\n' + Language::text("settle_anyway");
-        const Callback<> yes{login, [proceed] { proceed(); }};
-        isRoutine ? TheAlert::confirm(question, yes) : TheAlert::confirmDefaultNo(question, yes);
+        const Callback<> proceedAfterConfirmation{login, [proceed] { proceed(); }};
+        isRoutine ? TheAlert::confirm(question, proceedAfterConfirmation)
+                  : TheAlert::confirmDefaultNo(question, proceedAfterConfirmation);
     };
     const auto fetchQuestions = [=] {
         AccountSubFacadeService::getCheckOutPromp(FolioRequest{rooms}.toDto(), {login, showQuestions});
@@ -306,29 +308,30 @@ void SettlementPanel::submit()
     }
     if (balance == Money(0))
         return settle();
-    const PaymentForm::Callbacks answers{{this,
-                                          [this](const QList<Num> &posted) {
-                                              lastPayment = payment->lastSentAmount();
-                                              paidByAccount[payer().masterBase.id] += lastPayment;
-                                              balance = {}; // the next payment is a new one
-                                              setPaymentInProgress(false);
-                                              for (const auto line : lines.isEmpty() ? QList<Num>() : posted)
-                                                  if (!lines.contains(line)) // may have been reported late
-                                                      lines += line;
-                                              showNote({});
-                                              onPaid(lines.isEmpty() ? posted : lines);
-                                              fetchBalance();
-                                          }},
-                                         {this, [this](const QString &error) {
-                                              hasPaymentFailed = true;
-                                              showNote(error);
-                                              setPaymentInProgress(false);
-                                              fetchBalance();
-                                          }}};
+    const PaymentForm::Callbacks answers{
+        {this,
+         [this](const QList<Num> &posted) {
+             lastPayment = payment->lastSentAmount();
+             paidByAccount[payer().masterBase.id] += lastPayment;
+             balance = {}; // the next payment is a new one
+             setPaymentInProgress(false);
+             for (const auto line : lines.isEmpty() ? QList<Num>() : posted)
+                 if (!lines.contains(line)) // the line may have been added by a late payment
+                     lines += line;
+             showNote({});
+             onPaid(lines.isEmpty() ? posted : lines);
+             fetchBalance();
+         }},
+        {this, [this](const QString &error) {
+             hasPaymentFailed = true;
+             showNote(error);
+             setPaymentInProgress(false);
+             fetchBalance();
+         }}};
     payment->payerCards = payer().memberCards();
     payment->holdAccounts = guestAccounts();
     payment->settledLines = lines;
-    const auto pay = [=, this] {
+    const auto submitPayment = [=, this] {
         okBtn->setEnabled(true);
         if (!payment->submitPayment(payer(), answers))
             return;
@@ -342,7 +345,7 @@ void SettlementPanel::submit()
                                          return;
                                      // Disabling the focused button would move the focus to Cancel.
                                      payment->focusAmountIgnoringEnter();
-                                     fetchBalance(pay);
+                                     fetchBalance(submitPayment);
                                  }});
 }
 
@@ -357,7 +360,7 @@ QList<Num> SettlementPanel::departingAccounts() const { return lines.isEmpty() ?
 // second payment would be requested.
 void SettlementPanel::setPaymentInProgress(bool isInProgress)
 {
-    for (auto *widget : std::initializer_list<QWidget *>{rooms, payment, cancelBtn})
+    for (auto *widget : std::initializer_list<QWidget *>{roomSelection, payment, cancelBtn})
         widget->setEnabled(!isInProgress);
 }
 
@@ -402,7 +405,7 @@ void SettlementPanel::settle()
                                      showNote(fault.kind == Fault::NoSession ? QString() : faultText(fault));
                                      fetchBalance();
                                  }};
-    const auto send = [=, this] {
+    const auto sendSettlement = [=, this] {
         if (!lines.isEmpty())
             return FolioChanges::settleLines(folioRequest(), done, failed);
         Account account;
@@ -410,14 +413,14 @@ void SettlementPanel::settle()
         AccountSubFacadeService::checkOut(account, FolioRequest::joinIds(folioRequest().accounts), done, failed);
     };
     if (!lines.isEmpty())
-        return send();
+        return sendSettlement();
     const Callback<QString> handlePending{this, [this](const QString &error) {
                                               lastPayment = {};
                                               setPaymentInProgress(false);
                                               showNote(error);
                                               fetchBalance();
                                           }};
-    CardEntry::ensureNoPaymentPending(guestAccounts(), {this, send}, handlePending);
+    CardEntry::ensureNoPaymentPending(guestAccounts(), {this, sendSettlement}, handlePending);
 }
 
 void SettlementPanel::finishSettlement(Num number)
@@ -451,6 +454,6 @@ QString SettlementPanel::otherRoomPaymentsText() const
 
 void SettlementPanel::showNote(const QString &text)
 {
-    note->setText((text + u'\n' + otherRoomPaymentsText()).trimmed());
-    note->setVisible(!note->text().isEmpty());
+    noteLabel->setText((text + u'\n' + otherRoomPaymentsText()).trimmed());
+    noteLabel->setVisible(!noteLabel->text().isEmpty());
 }

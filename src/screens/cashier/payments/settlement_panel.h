@@ -65,10 +65,10 @@ private:
     const std::optional<FMasterDto> lineOwner; // the guest who owns `bill.lines`, and to whom payments are posted
     QList<Num> lines;
     QList<Num> confirmedAccounts; // accounts for which the check-out was confirmed, if the user can select rooms
-    QWidget *rooms;
+    QWidget *roomSelection;
     QList<QCheckBox *> roomBoxes;
     TextLabel *charge, *pay, *owed;
-    QLabel *note;
+    QLabel *noteLabel;
     PaymentForm *payment;
     QCheckBox *printsBill;
     QPushButton *okBtn, *cancelBtn;
@@ -78,5 +78,5 @@ private:
     bool hasPaymentFailed = false;
     bool isOutcomeUnknown = false;  // the bill may have been settled
     bool isSettleReplyLost = false; // the server may have settled the bill, but its reply was lost
-    StaleReplyFilter latest;
+    StaleReplyFilter latestBalanceRequest;
 };

@@ -25,8 +25,8 @@ constexpr CodeList profileCodeList{};
 
 const RateKind &anyCompanyRateKind()
 {
-    static const RateKind any{};
-    return any;
+    static const RateKind anyKind{};
+    return anyKind;
 }
 
 SuggestDataInput *createPayCodeField()

@@ -104,13 +104,13 @@ void ArClient::refresh() { form->reload(); }
 void ArClient::loadCategories()
 {
     const auto selectedCategory = categories.value(category->selectedIndex());
-    QStringList names{"all"};
+    QStringList categoryNames{"all"};
     categories = {""};
     for (const auto &code : LocalDBUtil::getCodeBaseByParentCode("ar_category")) {
         categories << code.code;
-        names << LanguageUtil::localizedName(code.descript, code.descriptEn);
+        categoryNames << LanguageUtil::localizedName(code.descript, code.descriptEn);
     }
-    category->setTexts(names);
+    category->setTexts(categoryNames);
     category->setSelectedIndex(int(std::max<qsizetype>(0, categories.indexOf(selectedCategory))));
 }
 

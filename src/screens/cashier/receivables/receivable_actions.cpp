@@ -42,7 +42,7 @@ bool isAccountActive(const View &view) { return view.isActive(); }
 bool isActiveWithOpenEntries(const View &view) { return view.isActive() && view.onlyOpenEntries; }
 // While the list is loading, the selected entries may be outdated.
 bool isActiveAndLoaded(const View &view) { return isActiveWithOpenEntries(view) && view.isLoaded; }
-bool hasSelection(const View &view) { return !view.selectedEntries.isEmpty(); }
+bool hasSelectedEntries(const View &view) { return !view.selectedEntries.isEmpty(); }
 
 // Returns the codes of charges. With `withPayments`, also returns the codes of payments, except phone payments, which
 // can't be refunded here.
@@ -368,7 +368,7 @@ const QList<Action<ReceivableView>> &receivableActions()
                                                        ReceivableTotals::sumOfEntries(entries).openAmount.toString());
              },
          .call = auditSelectedEntries},
-        {.caption = "ar_statement", .keys = 'F', .isEnabled = hasSelection, .call = printAccountStatement},
+        {.caption = "ar_statement", .keys = 'F', .isEnabled = hasSelectedEntries, .call = printAccountStatement},
         {.caption = "ar_select",
          .keys = 'K',
          .isEnabled = [](const View &view) { return view.onlyOpenEntries; },

@@ -11,9 +11,9 @@
 
 #include <QPushButton>
 
-QString EditRoomOverQuanWnd::percent(double over, double rooms)
+QString EditRoomOverQuanWnd::percent(double overbookedRooms, double existingRooms)
 {
-    return rooms > 0 ? Money(over * 100 / rooms).toString() + u'%' : QStringLiteral("-");
+    return existingRooms > 0 ? Money(overbookedRooms * 100 / existingRooms).toString() + u'%' : QStringLiteral("-");
 }
 
 EditRoomOverQuanWnd::EditRoomOverQuanWnd()

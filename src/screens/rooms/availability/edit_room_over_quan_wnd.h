@@ -16,7 +16,7 @@ public:
     QString entityId; // id of this record in the change log
 
     // Returns the share of the overbooking limit in the number of rooms, such as "12.50%".
-    static QString percent(double over, double rooms);
+    static QString percent(double overbookedRooms, double existingRooms);
 
 protected:
     void opened() override;

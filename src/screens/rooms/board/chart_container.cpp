@@ -252,7 +252,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
         }
         return;
     }
-    const int pad = Theme::size(6), radius = Theme::size(Theme::Radius);
+    const int padding = Theme::size(6), radius = Theme::size(Theme::Radius);
 
     QPainterPath tileShape;
     tileShape.addRoundedRect(QRectF(area).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
@@ -270,7 +270,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
         QPen(Theme::colour(hasThickBorder ? Theme::Accent : Theme::Outline), hasThickBorder ? Theme::size(2) : 1));
     painter.drawPath(tileShape);
 
-    const QRect content = area.adjusted(Theme::size(4) + pad, Theme::size(3), -pad, -Theme::size(3));
+    const QRect content = area.adjusted(Theme::size(4) + padding, Theme::size(3), -padding, -Theme::size(3));
     auto numberFont = Theme::font(Theme::Body, true);
     numberFont.setPixelSize(Theme::size(std::clamp(tileStyle.lLblSize.toInt(), 13, 16)));
     painter.setFont(numberFont);
@@ -283,7 +283,7 @@ void ChartContainer::paintTile(QPainter &painter, const Tile &tile, const QRect 
     const auto badgeFont = Theme::font(Theme::Secondary, true);
     painter.setFont(badgeFont);
     const auto stateLetters = Language::text(shortNameKey(state));
-    const int badgeWidth = painter.fontMetrics().horizontalAdvance(stateLetters) + pad;
+    const int badgeWidth = painter.fontMetrics().horizontalAdvance(stateLetters) + padding;
     const int size = Theme::size(13);
     QRect badge(content.right() - badgeWidth + 1, content.y() + Theme::size(1), badgeWidth,
                 firstLineHeight - Theme::size(2));

@@ -348,9 +348,9 @@ void QuickBookingPanel::confirmSelection()
     Views::openClient(Views::preferredScreen(StaticConst::CLIENT_RESRV), QVariant::fromValue(reservation));
 }
 
-void QuickBookingPanel::validateRatesAndCheckIn(int from)
+void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
 {
-    for (int i = from; i < rateEditors.size(); ++i)
+    for (int i = firstRateEditor; i < rateEditors.size(); ++i)
         if (!rateEditors[i]->rmtype().isEmpty())
             return rateEditors[i]->validateRate(
                 {this, [this, i, typeAheadPause = TypeAhead::pauseInput(parentWidget())] {

@@ -53,7 +53,7 @@ private:
     void openMemberSearch(bool isTyped);
     void handleMemberSelection(const QString &action, const QVariant &card);
     void fetchAndApplyMember(const QString &cardNo, bool isSelf);
-    void validateRatesAndCheckIn(int from);
+    void validateRatesAndCheckIn(int firstRateEditor);
     void sendCheckIns();
 
     const std::function<bool(const QString &rmno)> isDirty;

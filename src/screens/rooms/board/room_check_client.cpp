@@ -138,15 +138,17 @@ using FetchRequests = std::function<void(const Callback<Requests> &current)>;
 auto createRequestUpdater(const FetchRequests &fetchRequests, RoomCheck (RoomCheckReportInfoDto::*createUpdate)() const)
 {
     return [=](const SelectedRequests &selected, const CompletionHandler &done) {
-        const auto sendChanges = [=](const Requests &all) {
+        const auto sendChanges = [=](const Requests &currentRequests) {
             QList<RoomCheck> changes;
             for (const auto &request : selected.requests) {
-                const auto current = std::ranges::find_if(all, [&](const RoomCheckReportInfoDto &candidate) {
-                    return candidate.checkType == request.checkType && candidate.id == request.id;
-                });
+                const auto currentRequest =
+                    std::ranges::find_if(currentRequests, [&](const RoomCheckReportInfoDto &candidate) {
+                        return candidate.checkType == request.checkType && candidate.id == request.id;
+                    });
                 const bool marksAsAnswered = createUpdate == &RoomCheckReportInfoDto::toAnsweredCheck;
-                if (current != all.end() && !isDone(*current) && (!marksAsAnswered || current->sta == request.sta))
-                    changes << ((*current).*createUpdate)();
+                if (currentRequest != currentRequests.end() && !isDone(*currentRequest) &&
+                    (!marksAsAnswered || currentRequest->sta == request.sta))
+                    changes << ((*currentRequest).*createUpdate)();
             }
             if (changes.isEmpty())
                 done();
@@ -262,7 +264,7 @@ RoomCheckClient::RoomCheckClient()
     connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfRoom);
     connect(depDateDf, &DropField::changed, this, [this] {
         dateFilter = DateUtils::format(depDateDf->selectedDate(), "YYYY-MM-DD");
-        const QSignalBlocker quiet(cbjilu);
+        const QSignalBlocker signalBlocker(cbjilu);
         cbjilu->setChecked(false);
         loadRequests(false);
     });

@@ -35,7 +35,7 @@ using RoomBoard::Filter;
 
 namespace {
 
-constexpr int defaultInterval = 300, minInterval = 10; // in seconds
+constexpr int defaultPollingSeconds = 300, minPollingSeconds = 10;
 
 } // namespace
 
@@ -55,29 +55,29 @@ RoomStatusView::RoomStatusView()
     , filterPanel(new RoomFilterPanel(itemFilter))
     , roomBoard(new ChartContainer)
     , roomToolTip(new RoomToolTip(this))
-    , roomPollingTask(defaultInterval + 1, [this] { loadRooms(true); })
+    , roomPollingTask(defaultPollingSeconds + 1, [this] { loadRooms(true); })
 {
-    Row bar{noMargin, {search, 1}};
-    bar->setSpacing(Theme::size(3));
+    Row filterBar{noMargin, {search, 1}};
+    filterBar->setSpacing(Theme::size(3));
     search->setMinimumWidth(Theme::size(80));
     search->setMaximumWidth(Theme::size(150));
     for (int i = 0; i < RoomBoard::stateFilterButtons().size(); ++i) {
-        auto *toggle = new QPushButton;
-        toggle->setObjectName(RoomBoard::stateFilterButtons()[i].text);
-        toggle->setCheckable(true);
-        setStyleClass(toggle, "segment");
-        connect(toggle, &QPushButton::clicked, this, [this, i] { roomFilter(i); });
-        stateFilterButtons << toggle;
-        bar->addWidget(toggle);
+        auto *stateButton = new QPushButton;
+        stateButton->setObjectName(RoomBoard::stateFilterButtons()[i].text);
+        stateButton->setCheckable(true);
+        setStyleClass(stateButton, "segment");
+        connect(stateButton, &QPushButton::clicked, this, [this, i] { roomFilter(i); });
+        stateFilterButtons << stateButton;
+        filterBar->addWidget(stateButton);
     }
-    bar->addWidget(roomCount);
-    bar->addStretch();
-    auto *help = new QPushButton(icon("help"), {});
-    setTip(help, "board_legend");
-    setStyleClass(help, "narrow");
-    auto *overview = new QPushButton;
+    filterBar->addWidget(roomCount);
+    filterBar->addStretch();
+    auto *legendButton = new QPushButton(icon("help"), {});
+    setTip(legendButton, "board_legend");
+    setStyleClass(legendButton, "narrow");
+    auto *overviewButton = new QPushButton;
     for (const auto &[button, picture, toolTip] :
-         {std::tuple(overview, "board", "board_overview"), {btnFilter, "filter", "board_filter"}}) {
+         {std::tuple(overviewButton, "board", "board_overview"), {btnFilter, "filter", "board_filter"}}) {
         button->setIcon(icon(picture));
         button->setCheckable(true);
         setTip(button, toolTip);
@@ -85,10 +85,10 @@ RoomStatusView::RoomStatusView()
     }
 
     createActionButtons();
-    Row views{noMargin, {actionButtons, 1}, overview, btnFilter, help};
-    views->setSpacing(Theme::size(4));
+    Row buttonRow{noMargin, {actionButtons, 1}, overviewButton, btnFilter, legendButton};
+    buttonRow->setSpacing(Theme::size(4));
 
-    Column{bar, views, roomChangePanel, quickCheckInContainer, filterPanel, {roomBoard, 1}}.attachTo(this);
+    Column{filterBar, buttonRow, roomChangePanel, quickCheckInContainer, filterPanel, {roomBoard, 1}}.attachTo(this);
     roomChangePanel->hide();
     quickCheckInContainer->hide();
     filterPanel->hide();
@@ -103,17 +103,18 @@ RoomStatusView::RoomStatusView()
         filterPanel->setVisible(on);
         if (!on) {
             itemFilter.clearSelection();
-            for (auto *toggle : std::as_const(stateFilterButtons))
-                toggle->setChecked(false);
+            for (auto *stateButton : std::as_const(stateFilterButtons))
+                stateButton->setChecked(false);
             roomBoard->setItemFilter(itemFilter);
         }
     });
-    connect(overview, &QPushButton::toggled, roomBoard, &ChartContainer::setOverview);
+    connect(overviewButton, &QPushButton::toggled, roomBoard, &ChartContainer::setOverview);
     // Hides the displayed room details, because these buttons move the tiles.
-    for (auto *view : {overview, btnFilter})
+    for (auto *view : {overviewButton, btnFilter})
         connect(view, &QPushButton::toggled, this, &RoomStatusView::hideRoomToolTip);
-    connect(help, &QPushButton::clicked, this,
-            [this, help] { (new SubListRoomHelp(boardStyle.value_or(RoomStaClass())))->open(help, true); });
+    connect(legendButton, &QPushButton::clicked, this, [this, legendButton] {
+        (new SubListRoomHelp(boardStyle.value_or(RoomStaClass())))->open(legendButton, true);
+    });
     connect(filterPanel, &RoomFilterPanel::filterChanged, this, [this] {
         hideRoomToolTip();
         roomBoard->setItemFilter(itemFilter);
@@ -194,7 +195,7 @@ void RoomStatusView::opened()
 {
     bool isNumber = false;
     const int interval = optionValue("house", "rmmap_interval").toDouble(&isNumber);
-    roomPollingTask.setInterval(std::max(minInterval, isNumber ? interval : defaultInterval) + 1);
+    roomPollingTask.setInterval(std::max(minPollingSeconds, isNumber ? interval : defaultPollingSeconds) + 1);
     roomPollingTask.start();
     endRoomSelection();
     loadFilterLists();

@@ -21,7 +21,7 @@ struct DoorCardScope
     static DoorCardScope fromStay(const FMasterDto &stay);
 };
 
-// A tab of the door card window, such as the room itself or its linked rooms. `load` fetches the rows of the tab.
+// A tab of the door card window, such as the room itself or its linked rooms. `fetchCards` fetches the rows of the tab.
 struct CardSource
 {
     const char *caption;

@@ -52,7 +52,7 @@ GridColumn createGuestCountColumn(int limit)
     GridColumn column{"adult", "card_count_gridColumn", 60};
     column.editor = [limit](QWidget *parent, const QVariant &) {
         auto *field = new CusNumericStepper(1, limit > 0 ? limit : 99, parent);
-        field->setButtonSymbols(QSpinBox::NoButtons); // the column is too narrow for them
+        field->setButtonSymbols(QSpinBox::NoButtons); // the column is too narrow for the buttons
         return field;
     };
     return column;
@@ -137,7 +137,7 @@ void connectDoorCardDialogs()
     };
 }
 
-void DoorCardMake::openForStay(const FMasterDto &stay, bool atOnce)
+void DoorCardMake::openForStay(const FMasterDto &stay, bool makesRoomCardAtOnce)
 {
     if (!UserManager::checkAuthAndAlert("door!make"))
         return;
@@ -145,9 +145,9 @@ void DoorCardMake::openForStay(const FMasterDto &stay, bool atOnce)
     auto *login = UserManager::sessionContext();
     StayDesk::load(stay.masterBase.id, false,
                    {login,
-                    [atOnce](const std::optional<FMasterDto> &current) {
+                    [makesRoomCardAtOnce](const std::optional<FMasterDto> &current) {
                         if (current)
-                            (new DoorCardMake(DoorCardScope::fromStay(*current), atOnce))->open();
+                            (new DoorCardMake(DoorCardScope::fromStay(*current), makesRoomCardAtOnce))->open();
                         else
                             TheAlert::show(Language::text("stay_gone"));
                     }},
@@ -164,11 +164,11 @@ void DoorCardMake::openForStays(const QList<Num> &stays)
         (new DoorCardMake(scope, false))->open();
 }
 
-DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool atOnce)
+DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtOnce)
     : AbstractWnd("door_card_make")
     , cardScope(cardScope)
     , manager(DoorCardManager::instance())
-    , makesCardAtOnce(atOnce)
+    , makesCardAtOnce(makesRoomCardAtOnce)
     , tabs(new ButtonBar)
     , cardGrid(new Grid)
     , timeLimitsLabel(new QLabel)
@@ -369,8 +369,9 @@ void DoorCardMake::keepOneNewCardPerRoom(int row, const QByteArray &field)
     auto rows = cardsInGrid();
     ensureOneNewCardPerRoom(rows, row, manager->rules, DateUtils::serverTime());
     setCards(rows);
-    alignCopiesWithOriginals(rows, manager->rules,
-                             {this, latestAlignment([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
+    alignCopiesWithOriginals(
+        rows, manager->rules,
+        {this, latestSelectionUpdate([this](const QList<DoorcardMakeDto> &cards) { setCards(cards); })});
 }
 
 void DoorCardMake::updateShownCards(const std::function<void(DoorcardMakeDto &row)> &change)
@@ -457,7 +458,7 @@ void DoorCardMake::reloadAllPages()
                    showFault(this));
 }
 
-void DoorCardMake::makeSelectedCards(bool isCounted)
+void DoorCardMake::makeSelectedCards(bool increasesGuestCardCount)
 {
     if (focusInvalidField(cardGrid)) // the number of cards is invalid
         return;
@@ -470,7 +471,7 @@ void DoorCardMake::makeSelectedCards(bool isCounted)
         .isGuestCheckedIn = page.isForStay,
         .confirmsEachCard = page.confirmsEachCard && (!manager->rules.usesDirectEncoder || selectedCount > 1),
         .makesCardForEachGuest = page.makesOneCardPerPerson,
-        .increasesCardCount = isCounted,
+        .increasesCardCount = increasesGuestCardCount,
         .source = page.isForStay ? "1" : "4"};
     const auto serverNow = DateUtils::serverTime();
     QStringList expiredCards;
@@ -509,8 +510,9 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
     begin->ddf->selectableRange.rangeStart = DateUtils::bizDate.value().date();
     end->ddf->selectableRange.rangeStart = today;
     const auto makeTemporaryCard = [](const DoorcardMakeDto &card) {
-        auto *desk = DoorCardManager::instance();
-        desk->loadSettingsAndFindEncoder({desk, [=] { desk->makeCards({card}, {.source = "3"}); }});
+        auto *doorCardManager = DoorCardManager::instance();
+        doorCardManager->loadSettingsAndFindEncoder(
+            {doorCardManager, [=] { doorCardManager->makeCards({card}, {.source = "3"}); }});
     };
     (new FormDialog("temporary_write_card", card,
                     {{"rmno", "room_no", new QLineEdit, {.check = required("write_roomno")}},
@@ -554,10 +556,10 @@ Popup *DoorCardReader::readCard()
         window = new DoorCardReader;
         window->open();
     }
-    auto *desk = DoorCardManager::instance();
-    if (!desk->isBusy())
-        desk->loadSettingsAndFindEncoder({window, [] { window->readCardOnEncoder(); }},
-                                         {window, [] { window->close(false); }});
+    auto *doorCardManager = DoorCardManager::instance();
+    if (!doorCardManager->isBusy())
+        doorCardManager->loadSettingsAndFindEncoder({window, [] { window->readCardOnEncoder(); }},
+                                                    {window, [] { window->close(false); }});
     return window;
 }
 
@@ -586,10 +588,10 @@ DoorCardReader::DoorCardReader()
         close(false);
         (new DoorcardLogDiolog)->open();
     });
-    auto *state = new QLabel;
-    showEncoderState(state, manager);
-    state->setMinimumWidth(Theme::size(200));
-    Column{encoderLabel, state,
+    auto *encoderStateLabel = new QLabel;
+    showEncoderState(encoderStateLabel, manager);
+    encoderStateLabel->setMinimumWidth(Theme::size(200));
+    Column{encoderLabel, encoderStateLabel,
            Row{noMargin, readB, cancelB, logB, stretch, pushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }

@@ -16,15 +16,15 @@ class DoorCardMake : public AbstractWnd
     Q_OBJECT
 
 public:
-    // Opens the window if the user has the right to make cards. With `atOnce`, the card of the room is made
-    // immediately.
-    static void openForStay(const FMasterDto &stay, bool atOnce = false);
+    // Opens the window if the user has the right to make cards. With `makesRoomCardAtOnce`, the card of the room is
+    // made immediately.
+    static void openForStay(const FMasterDto &stay, bool makesRoomCardAtOnce = false);
     static void openForStays(const QList<Num> &stays);
     // Makes a card for a room without a stay.
     static void quickdoorcardMake(const QString &rmno = {});
 
 private:
-    DoorCardMake(const DoorCardScope &cardScope, bool atOnce);
+    DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtOnce);
     void opened() override;
     void showCardSourceTabs();
     void showCardsOfSource(int index);
@@ -39,7 +39,7 @@ private:
     void setCardCount(Num stayId, Num cardCount);
     void selectReplacementCard(const DoorcardMakeDto &card);
     void reloadAllPages();
-    void makeSelectedCards(bool isCounted);
+    void makeSelectedCards(bool increasesGuestCardCount);
     void openTimesForm();
     std::optional<DoorcardMakeDto> selectedCard() const;
     QList<DoorcardMakeDto> cardsInGrid() const;
@@ -54,7 +54,7 @@ private:
     };
     QList<Page> pages;
     int currentPage = 0;
-    StaleReplyFilter latestAlignment;
+    StaleReplyFilter latestSelectionUpdate;
 
     ButtonBar *tabs;
     Grid *cardGrid;

@@ -189,16 +189,16 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
 {
     const auto *cardFields = fieldsByCardType[selectedCardType];
     const auto card = staffCards[selectedCardType];
-    DoorCardData job{.cardType = "1"};
+    DoorCardData encoderJob{.cardType = "1"};
     if (selectedCardType == Setting) {
-        job.rmno = cardFields->text("rmno");
-        job.lockNo = cardFields->text("lockNo");
-        job.lotno = foundLock->lockNo;
-        job.building = foundLock->building;
-        job.floor = foundLock->floor;
+        encoderJob.rmno = cardFields->text("rmno");
+        encoderJob.lockNo = cardFields->text("lockNo");
+        encoderJob.lotno = foundLock->lockNo;
+        encoderJob.building = foundLock->building;
+        encoderJob.floor = foundLock->floor;
     } else {
-        job.arr = cardFields->value("begin").toDateTime();
-        job.dep = cardFields->value("end").toDateTime();
+        encoderJob.arr = cardFields->value("begin").toDateTime();
+        encoderJob.dep = cardFields->value("end").toDateTime();
     }
     const SystemDoorCard specialCard{card.encoderCode, cardFields->text("port"), cardFields->text("no"),
                                      rules.doorcardType};
@@ -219,6 +219,6 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
                                           }});
     };
     // The card is counted and logged even if the encoder replies after the screen was closed.
-    DoorCardManager::instance()->encoder.sendCommand(IntSocketUtil::doorCard(operation, job, specialCard),
+    DoorCardManager::instance()->encoder.sendCommand(IntSocketUtil::doorCard(operation, encoderJob, specialCard),
                                                      EncoderLink::StaffGateway, handleReply, handleReply);
 }
