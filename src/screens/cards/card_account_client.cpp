@@ -74,10 +74,10 @@ CardAccountClient::CardAccountClient()
                      {"create_user", "user", 60}});
     connect(accountList->grid, &Grid::rowsSelected, this, &CardAccountClient::loadSelectedCardAccount);
     auto *unitPriceRow = new QWidget;
-    auto *unitPrice = new QLabel;
-    Row{noMargin, "price_unin_gridColumn", unitPrice, stretch}.attachTo(unitPriceRow);
+    auto *unitPriceLabel = new QLabel;
+    Row{noMargin, "price_unin_gridColumn", unitPriceLabel, stretch}.attachTo(unitPriceRow);
     connect(actions, &ActionList::statesUpdated, unitPriceRow, [=, this] {
-        unitPrice->setText(cardView.selectedAccount.chargePt);
+        unitPriceLabel->setText(cardView.selectedAccount.chargePt);
         unitPriceRow->setVisible(cardView.selectedAccount.countsUses());
     });
     Column{header,

@@ -269,12 +269,12 @@ void openOverdraftLimitForm(const CardView &view, const CompletionHandler &done)
 {
     const bool limitsCharges =
         view.selectedAccount.overdraftLimitField(view.card.cardBase) == &CardAccountMaster::chargeLimit;
-    const RecordStore<CardAccountMaster> accounts{.find =
-                                                      [](const CardAccountMaster &record, const auto &current) {
-                                                          CardFacadeService::findCardAccountMasterById(
-                                                              record.id.toString(), current);
-                                                      },
-                                                  .change = CardFacadeService::updateCardAccountMaster};
+    const RecordStore<CardAccountMaster> accountStore{.find =
+                                                          [](const CardAccountMaster &record, const auto &current) {
+                                                              CardFacadeService::findCardAccountMasterById(
+                                                                  record.id.toString(), current);
+                                                          },
+                                                      .change = CardFacadeService::updateCardAccountMaster};
     const auto openEditForm = [=](const CardAccountMaster &account) {
         auto *limit = new NumericTextinput;
         const auto validateLimit = [limit](const QVariant &) {
@@ -284,10 +284,10 @@ void openOverdraftLimitForm(const CardView &view, const CompletionHandler &done)
              "credit_label", account,
              {view.createCardLabelField(),
               {limitsCharges ? "chargeLimit" : "credit", "credit_label", limit, FieldRules{.check = validateLimit}}},
-             accounts))
+             accountStore))
             ->open(done);
     };
-    accounts.fetchCurrent(view.selectedAccount, openEditForm);
+    accountStore.fetchCurrent(view.selectedAccount, openEditForm);
 }
 
 bool isAccountOpen(const CardView &view) { return !view.selectedAccount.isNew() && !view.selectedAccount.isClosed(); }

@@ -72,13 +72,13 @@ void verifyHolderIfRequired(const CardView &view, Money amount, const Callback<>
             view.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
             isOptionOn("member", "password_empty")))
         return passed();
-    const auto promptHolder = [=](const std::optional<MemberWithCardDto> &member) {
+    const auto promptHolderSecret = [=](const std::optional<MemberWithCardDto> &member) {
         if (member)
             (isOptionOn("member", "use_pay_code_validate") ? EditVerifyCardPayCodeWnd::open
                                                            : CheckCardPwdWnd::open)(*member, amount, passed);
     };
     CardFacadeService::findPersonWithCardByCardNo(view.card.cardBase.cardNo, "F",
-                                                  {UserManager::sessionContext(), promptHolder});
+                                                  {UserManager::sessionContext(), promptHolderSecret});
 }
 
 void openFreezeForm(const CardView &view, const CompletionHandler &done)

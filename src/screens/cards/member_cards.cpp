@@ -50,7 +50,7 @@ QVariantMap toCardListRow(const MemberWithCardDto &found)
 // members by the number of their identity document or card.
 void findCardsByMemberNumber(const QString &searchText, const ListCallback &answer, const Fault &originalFault)
 {
-    const auto showCards = [=](const QList<VipGuestInfoDto> &members) {
+    const auto fetchCardsOfMembers = [=](const QList<VipGuestInfoDto> &members) {
         QStringList cardNumbers;
         for (const auto &member : members)
             cardNumbers << member.cardNo;
@@ -71,14 +71,14 @@ void findCardsByMemberNumber(const QString &searchText, const ListCallback &answ
     };
     MemberQueryDto query;
     query.idNo = searchText;
-    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {answer.owner(), showCards});
+    FMemberFacadeService::listByMemberQueryDto({}, {}, query, {answer.owner(), fetchCardsOfMembers});
 }
 
 // If a member has several cards, asks whether to open the member's log or the card's.
 void openMemberLog(const QVariant &card)
 {
     const auto member = valueToText(value(card, "memberId"));
-    const auto openLogOfCards = [=](const QVariantList &cards) {
+    const auto openMemberOrCardLog = [=](const QVariantList &cards) {
         if (cards.size() < 2)
             return ChangeLog::open(StaticConst::MEMBER_CARD_LOG, member);
         const auto openSelectedLog = [=](TheAlert::Button pressed) {
@@ -94,7 +94,7 @@ void openMemberLog(const QVariant &card)
                         .yesLabel = Language::text("mem_gridColumn"),
                         .noLabel = value(card, "card_no").toString()});
     };
-    CardFacadeService::listCardByMemberId(member, {UserManager::sessionContext(), openLogOfCards});
+    CardFacadeService::listCardByMemberId(member, {UserManager::sessionContext(), openMemberOrCardLog});
 }
 
 } // namespace

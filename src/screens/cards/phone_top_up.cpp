@@ -203,22 +203,22 @@ void openPhonePaymentForm(const CardView &view, const CompletionHandler &done)
 void openPhoneTopUp(const CardView &view, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
-    const auto openPaymentWithAccount = [=](const std::optional<CardAccountMaster> &mainAccount) {
+    const auto openPaymentToMainAccount = [=](const std::optional<CardAccountMaster> &mainAccount) {
         auto mainAccountView = view;
         mainAccountView.selectedAccount = mainAccount.value_or(view.selectedAccount);
         openPhonePaymentForm(mainAccountView, done);
     };
     const Callback<> openNewPayment{login, [=] {
                                         CardFacadeService::findCardAccountMasterBaseByCardId(
-                                            view.card.cardBase.innerCardNo, {login, openPaymentWithAccount},
+                                            view.card.cardBase.innerCardNo, {login, openPaymentToMainAccount},
                                             done.failed());
                                     }};
-    const auto showEarlierPayment = [done] {
+    const auto showPaymentArrived = [done] {
         TheAlert::show(Language::text("card_phone_arrived"));
         done();
     };
     CardChange::resolveEarlierPhonePayment(view.card.cardBase.innerCardNo,
-                                           {openNewPayment, {login, showEarlierPayment}, showFault(login)});
+                                           {openNewPayment, {login, showPaymentArrived}, showFault(login)});
 }
 
 void checkNotRefunded(const CardView &view, const Callback<> &notRefunded, const Callback<Fault> &failed)

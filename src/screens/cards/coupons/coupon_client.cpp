@@ -153,12 +153,12 @@ void openPackageSale(const CouponPacks &pack, const QVariantList &details, const
 }
 
 QList<Action<QVariant>>
-createSaleActions(const std::function<void(const QVariant &row, const CompletionHandler &done)> &sell)
+createSaleActions(const std::function<void(const QVariant &row, const CompletionHandler &done)> &fetchAndOpenSale)
 {
     return {{.caption = "coupon_sell",
              .icon = "gift",
              .isEnabled = &QVariant::isValid,
-             .call = sell,
+             .call = fetchAndOpenSale,
              .successMessage = "coupon_sold"},
             quitAction()};
 }
@@ -183,7 +183,7 @@ struct CouponTypeList : ListScreen<>
                             .width = 120,
                             .text = [this](const QVariant &type) { return couponKindText(type); }},
                            {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
-              createSaleActions(sell), "coupon_sell")
+              createSaleActions(fetchAndOpenSale), "coupon_sell")
     {
         soldCouponList = new ListView(
             {.source =
@@ -230,7 +230,7 @@ struct CouponTypeList : ListScreen<>
         return kind == couponKinds.end() ? code : localizedValue(*kind, "descript|descriptEn").toString();
     }
 
-    static void sell(const QVariant &type, const CompletionHandler &done)
+    static void fetchAndOpenSale(const QVariant &type, const CompletionHandler &done)
     {
         const auto openSaleIfValid = [done](const std::optional<CouponInfoDto> &type) {
             if (!type || type->coupon.isHalt == u'T')
@@ -262,7 +262,7 @@ struct CouponPackageList : ListScreen<>
                                   {"descript|descript_en", "descript", 240},
                                   amountColumn("price", "price", 90),
                                   {"is_halt", "cm_halt_label", 80, GridColumn::CheckBox}}},
-                     createSaleActions(sell), "coupon_sell")
+                     createSaleActions(fetchAndOpenSale), "coupon_sell")
     {
         list->addDetails(new ListView({.source = "couponPacksDetailList",
                                        .columns = {{"coupon_code", "code", 80},
@@ -272,7 +272,7 @@ struct CouponPackageList : ListScreen<>
                          "cpd.coupon_pack_code = ?", "code");
     }
 
-    static void sell(const QVariant &row, const CompletionHandler &done)
+    static void fetchAndOpenSale(const QVariant &row, const CompletionHandler &done)
     {
         const auto openSaleOfPackage = [done](const std::optional<CouponPacks> &pack) {
             if (!pack)

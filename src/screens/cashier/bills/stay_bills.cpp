@@ -27,7 +27,7 @@ QString addHotelCondition(QStringView condition, const QVariantList &values)
            bindSqlValues(condition, values);
 }
 
-void fetchHeaderAndPrint(Num stay, Num line, const std::function<void(const QVariantMap &head)> &printWithHeader)
+void fetchHeaderAndPrint(Num stay, Num line, const std::function<void(const QVariantMap &billHeader)> &printWithHeader)
 {
     AccountDto request;
     request.accnt = stay.toString();
@@ -41,14 +41,14 @@ void fetchHeaderAndPrint(Num stay, Num line, const std::function<void(const QVar
 void printFolio(Num stay, const QString &lineList, const QString &lineCondition, const QString &settlementId = {},
                 bool isAutomatic = false)
 {
-    fetchHeaderAndPrint(stay, {}, [=](QVariantMap head) {
-        head.insert({{"VARO_FO_BILL_TYPE", "0"},
-                     {"VARO_FO_BILL_SORT", "0"},
-                     {"VARO_FO_BILL_CLASS", "0"},
-                     {"VARO_FO_BILL_KEY", settlementId}});
+    fetchHeaderAndPrint(stay, {}, [=](QVariantMap billHeader) {
+        billHeader.insert({{"VARO_FO_BILL_TYPE", "0"},
+                           {"VARO_FO_BILL_SORT", "0"},
+                           {"VARO_FO_BILL_CLASS", "0"},
+                           {"VARO_FO_BILL_KEY", settlementId}});
         if (isAutomatic)
-            head["isAutoPrint"] = "T";
-        BillPrintWndPM::printBill({"FO_BILL", stay.toString(), head, lineList, lineCondition});
+            billHeader["isAutoPrint"] = "T";
+        BillPrintWndPM::printBill({"FO_BILL", stay.toString(), billHeader, lineList, lineCondition});
     });
 }
 
@@ -89,11 +89,11 @@ void fetchBillHeader(const AccountDto &bill, const Callback<QVariantMap> &found)
 {
     AccountSubFacadeService::getMasterObj(
         bill,
-        {UserManager::sessionContext(), [found](QVariantMap head) {
+        {UserManager::sessionContext(), [found](QVariantMap billHeader) {
              // Replaces missing texts, which would be printed as "null".
              for (const auto *text : {"masterName", "masterName2", "guestAddress", "groupName", "groupName2", "rmno"})
-                 head[text] = valueToText(head[text]);
-             found(head);
+                 billHeader[text] = valueToText(billHeader[text]);
+             found(billHeader);
          }});
 }
 
@@ -129,25 +129,25 @@ void printDepositReceipt(Num stay, Num line, std::optional<int> requestedCopies)
     if (copies == 0)
         return;
     const bool isDeposit = optionValue("system", "sys_deposit_type") == u"RM";
-    fetchHeaderAndPrint(stay, line, [=](QVariantMap head) {
+    fetchHeaderAndPrint(stay, line, [=](QVariantMap billHeader) {
         AccountFacadeService::findAccountById(
             line, {UserManager::sessionContext(), [=](const Account &posted) mutable {
                        const auto user = UserManager::getUserCode();
-                       head.insert({{"serilNum", line.toString()},
-                                    {"accnt", stay.toString()},
-                                    {"taNo", posted.taNo},
-                                    {"taCode", posted.taDescript},
-                                    {"pay", posted.pay.toString()},
-                                    {"payUpper", ChineseNumberLowerToUpper::conver(posted.pay.toDouble())},
-                                    {"cashierUser", user},
-                                    {"CheckUserCode", user},
-                                    {"DepositUserCode", user},
-                                    {"CheckUser", UserManager::getUserName()},
-                                    {"DepositUserName", UserManager::getUserName()},
-                                    {"ksCardNo", head["cardNo"]},
-                                    {"remark", head["masterRemark"]},
-                                    {"genDatetime", head["genDate"]}});
-                       BillUtil::print({isDeposit ? "209" : "210", stay.toString(), {}, {}, head}, copies);
+                       billHeader.insert({{"serilNum", line.toString()},
+                                          {"accnt", stay.toString()},
+                                          {"taNo", posted.taNo},
+                                          {"taCode", posted.taDescript},
+                                          {"pay", posted.pay.toString()},
+                                          {"payUpper", ChineseNumberLowerToUpper::conver(posted.pay.toDouble())},
+                                          {"cashierUser", user},
+                                          {"CheckUserCode", user},
+                                          {"DepositUserCode", user},
+                                          {"CheckUser", UserManager::getUserName()},
+                                          {"DepositUserName", UserManager::getUserName()},
+                                          {"ksCardNo", billHeader["cardNo"]},
+                                          {"remark", billHeader["masterRemark"]},
+                                          {"genDatetime", billHeader["genDate"]}});
+                       BillUtil::print({isDeposit ? "209" : "210", stay.toString(), {}, {}, billHeader}, copies);
                    }});
     });
 }

@@ -99,7 +99,7 @@ void openCommissionPaymentForm(const QVariantList &rows, const CompletionHandler
 // Returns the actions for commissions in the state `sta`, or in any state if `sta` is empty.
 QList<Action<QVariantList>> commissionActions(const QString &sta)
 {
-    const auto areAllNew = [](const QVariantList &rows) {
+    const auto isSingleNewCommission = [](const QVariantList &rows) {
         return rows.size() == 1 && value(rows[0], "sta").toString() == New;
     };
     QList<Action<QVariantList>> actions;
@@ -113,7 +113,7 @@ QList<Action<QVariantList>> commissionActions(const QString &sta)
                                             }}
                 << Action<QVariantList>{.caption = "modify_label",
                                         .icon = "edit",
-                                        .isEnabled = areAllNew,
+                                        .isEnabled = isSingleNewCommission,
                                         .permission = "cms!list!edit",
                                         .call = [](const QVariantList &rows, const CompletionHandler &done) {
                                             openCommissionForm(toRecord<CmsList>(rows[0]), done);

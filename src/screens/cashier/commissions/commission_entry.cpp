@@ -55,8 +55,8 @@ public:
             hasUserEdits = true;
             loadCommissionRules();
         };
-        auto *createdAutomatically = new CheckBoxX("yesno_auto");
-        createdAutomatically->setEnabled(false); // read-only: shows whether the commission was created automatically
+        auto *createdAutomaticallyBox = new CheckBoxX("yesno_auto");
+        createdAutomaticallyBox->setEnabled(false); // read-only: shows whether the commission was created automatically
         setStyleClass(calculationLabel, "muted");
         dialog = new FormDialog(
             initial.isNew() ? "brokerage_model" : "cms_edit_label", initial,
@@ -85,7 +85,7 @@ public:
              {"rmFeeTax", "tax_fee", new NumericTextinput},
              {"rmFeePack", "bao_price", new NumericTextinput, FieldRules{.onEdited = recalculateAmount}},
              {"rmFeeOther", "charge_other_gridColumn", new NumericTextinput},
-             {"isAuto", nullptr, createdAutomatically},
+             {"isAuto", nullptr, createdAutomaticallyBox},
              {"codeAmount", "cms_calc_charge_label", new NumericTextinput, FieldRules{.emptyError = "not_is_null"}},
              {"amount", "cms_real_charge_label", new NumericTextinput,
               FieldRules{.emptyError = "not_is_null", .onEdited = [this] { isAmountManual = true; }}},
@@ -136,16 +136,16 @@ private:
         dialog->fields->writeAllTo(record);
         record.belongName = value(payeeInput->selectedItem(), "name").toString();
         // Removes the values that came from the previous guest's stay.
-        if (const auto &[code, belongId] = valuesFromStay; !code.isEmpty() && record.cmscode == code)
+        if (const auto &[code, belongId] = codeAndPayeeFromStay; !code.isEmpty() && record.cmscode == code)
             record.cmscode = "";
-        if (valuesFromStay.second > 0 && record.belongId == valuesFromStay.second) {
+        if (codeAndPayeeFromStay.second > 0 && record.belongId == codeAndPayeeFromStay.second) {
             record.belongId = 0;
             record.belongName = "";
         }
         const auto previousRecord = record;
         fillFromStay(record, stay);
-        valuesFromStay = {previousRecord.cmscode.isEmpty() ? record.cmscode : QString(),
-                          previousRecord.belongId > 0 ? Num() : record.belongId};
+        codeAndPayeeFromStay = {previousRecord.cmscode.isEmpty() ? record.cmscode : QString(),
+                                previousRecord.belongId > 0 ? Num() : record.belongId};
         const auto showStayValues = [this] {
             hasUserEdits = true;
             isAmountManual = false;
@@ -258,7 +258,7 @@ private:
 
     const CmsList originalRecord;
     CmsList record;
-    std::pair<QString, Num> valuesFromStay; // the commission code and the payee that were copied from the stay
+    std::pair<QString, Num> codeAndPayeeFromStay; // the commission code and the payee that were copied from the stay
     const QDateTime startedAt = newTimestamp();
     Num confirmedStay; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> commissionRule;

@@ -20,9 +20,9 @@ namespace {
 
 constexpr int pageSize = 16;
 
-void confirmWithQuestion(const QString &question, const Callback<> &onConfirmed)
+void confirmWithQuestion(const QString &questionKey, const Callback<> &onConfirmed)
 {
-    TheAlert::show(Language::text(question), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
+    TheAlert::show(Language::text(questionKey), Language::infoAlert(), TheAlert::OK | TheAlert::CANCEL, nullptr,
                    {onConfirmed, [onConfirmed](TheAlert::Button pressed) {
                         if (pressed == TheAlert::OK)
                             onConfirmed();

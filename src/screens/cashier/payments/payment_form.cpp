@@ -262,21 +262,21 @@ void PaymentForm::storeDueAmount(Money amount)
 {
     isRefund = amount < Money(0);
     isFreeSale = purpose == Sale && amount == Money(0);
-    due = Money::ofCents(std::abs(amount.cents()));
+    dueAmount = Money::ofCents(std::abs(amount.cents()));
 }
 
 void PaymentForm::setAmount(Money amount)
 {
     storeDueAmount(amount);
-    fields->set("amount", due.toDouble());
+    fields->set("amount", dueAmount.toDouble());
 }
 
 void PaymentForm::setDue(Money amount)
 {
-    const bool isFullAmountEntered = this->amount() == due;
+    const bool isFullAmountEntered = this->amount() == dueAmount;
     storeDueAmount(amount);
     if (isFullAmountEntered)
-        fields->set("amount", due.toDouble());
+        fields->set("amount", dueAmount.toDouble());
 }
 
 void PaymentForm::resetForRetry(Money amount)
@@ -425,8 +425,8 @@ bool PaymentForm::isUnusualAmount(const FMasterDto &stay) const
     if (!isBillPayment())
         return Deposits::isUnusualAmount(stay, amount());
     if (isRefund) // a refund must not exceed the due amount
-        return amount() > due;
-    return Deposits::isUnusualAmount(due, amount());
+        return amount() > dueAmount;
+    return Deposits::isUnusualAmount(dueAmount, amount());
 }
 
 void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &proceed)
@@ -440,7 +440,7 @@ void PaymentForm::confirmAmount(const FMasterDto &stay, const Callback<> &procee
         questions << duplicateQuestion;
     if (isUnusualAmount(stay))
         questions << LanguageUtil::getMessage(Language::text(isBillPayment() ? "settle_unusual" : "deposit_unusual"),
-                                              amount().toString(), due.toString());
+                                              amount().toString(), dueAmount.toString());
     if (questions.isEmpty())
         return verifyMember();
     TheAlert::show(questions.join(u'\n'), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,

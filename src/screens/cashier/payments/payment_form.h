@@ -137,7 +137,7 @@ private:
     bool isBeforeArrival = false;
     bool isRefund = false;
     bool isFreeSale = false; // all articles of the sale are free
-    Money lastAmount = 0, due = 0;
+    Money lastAmount = 0, dueAmount = 0;
     bool mayStillSucceed = false;
     bool isBlockedByEarlierPayment = false; // not sent yet, because the outcome of an earlier payment is unknown
     Account lateCardPayment;                // a card payment that was posted after the form was sent

@@ -75,7 +75,7 @@ ArAccountClient::ArAccountClient()
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , typeBtnBar(new ButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
     , dg(new Grid)
-    , sums(new ElidedLabel)
+    , selectionTotalsLabel(new ElidedLabel)
     , actions(new Actions<ReceivableView>(this, receivableActions(), [this] { return displayedAccount; }))
 {
     setRefreshEnable(true);
@@ -95,11 +95,11 @@ ArAccountClient::ArAccountClient()
         OCContainer::containerOf(dg)->focusIgnoringEnter(dg); // a late key press must not run an action
     });
     auto *viewButtons = new QWidget;
-    Row{noMargin, typeBtnBar, allBtnBar, {sums, 1}}.attachTo(viewButtons);
+    Row{noMargin, typeBtnBar, allBtnBar, {selectionTotalsLabel, 1}}.attachTo(viewButtons);
     auto sizePolicy = viewButtons->sizePolicy();
     sizePolicy.setRetainSizeWhenHidden(true);
     viewButtons->setSizePolicy(sizePolicy);
-    sums->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    selectionTotalsLabel->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     connect(tabs, &Tabs::opened, viewButtons, [viewButtons](int tab) { viewButtons->setVisible(tab == 0); });
     Column{accountSummary, Row{noMargin, tabs->buttons, {viewButtons, 1}}, {tabs, 1}}.attachTo(this);
 }
@@ -263,8 +263,8 @@ void ArAccountClient::showSelectionTotals()
         return Language::text(caption) + u' ' + total.toString() + '[' + writtenOff.toString() + ']';
     };
     if (typeBtnBar->selectedIndex() != Entries)
-        return sums->clear();
-    sums->setText(
+        return selectionTotalsLabel->clear();
+    selectionTotalsLabel->setText(
         QStringList{QStringLiteral("%1/%2").arg(displayedAccount.selectedEntries.size()).arg(dg->rows().size()),
                     formatTotalWithWrittenOff("charge_label", totals.charge, totals.chargeWrittenOff),
                     formatTotalWithWrittenOff("pay_label", totals.pay, totals.payWrittenOff),

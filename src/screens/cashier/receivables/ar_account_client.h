@@ -44,7 +44,7 @@ private:
     AccountForm *accountForm = nullptr; // created when its tab is opened
     ButtonBar *allBtnBar, *typeBtnBar;
     Grid *dg;
-    ElidedLabel *sums;
+    ElidedLabel *selectionTotalsLabel;
     ActionList *actions;
     StaleReplyFilter latestAccount, latestEntries, latestOpenEntries;
 };

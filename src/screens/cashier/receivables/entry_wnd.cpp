@@ -99,18 +99,18 @@ void showReceivableEntry(const ArAccount &entry)
 {
     Column content{};
     auto *window = createEntryWindow(entry, "ar_behind_entry", content);
-    auto *writeOffs = new ListView({.source =
-                                        [entry](const ListQuery &, const ListCallback &show) {
-                                            ArApplyDetailDto example;
-                                            example.accnt = entry.accnt.toDouble();
-                                            example.number = entry.number.toDouble();
-                                            listWriteOffPairs(example, show);
-                                        },
-                                    .columns = writeOffPairColumns(),
-                                    .loadsWhenOpened = true,
-                                    .emptyText = "no_hex_note"});
-    writeOffs->setMinimumHeight(Theme::size(150));
-    content->addWidget(writeOffs, 1);
+    auto *writeOffList = new ListView({.source =
+                                           [entry](const ListQuery &, const ListCallback &show) {
+                                               ArApplyDetailDto example;
+                                               example.accnt = entry.accnt.toDouble();
+                                               example.number = entry.number.toDouble();
+                                               listWriteOffPairs(example, show);
+                                           },
+                                       .columns = writeOffPairColumns(),
+                                       .loadsWhenOpened = true,
+                                       .emptyText = "no_hex_note"});
+    writeOffList->setMinimumHeight(Theme::size(150));
+    content->addWidget(writeOffList, 1);
     Row buttons{};
     if (entry.isFromFolio() && entry.closeId.toDouble() > 0)
         buttons->addWidget(createPrintBillButton(entry, window));

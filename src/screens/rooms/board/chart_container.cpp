@@ -126,10 +126,10 @@ void ChartContainer::setOverview(bool on)
     layOutTiles();
 }
 
-void ChartContainer::updateScrollRange(int height)
+void ChartContainer::updateScrollRange(int contentHeight)
 {
     verticalScrollBar()->setPageStep(viewport()->height());
-    verticalScrollBar()->setRange(0, std::max(0, height - viewport()->height()));
+    verticalScrollBar()->setRange(0, std::max(0, contentHeight - viewport()->height()));
     viewport()->update();
 }
 
@@ -475,17 +475,17 @@ void ChartContainer::leaveEvent(QEvent *)
 // Up and down move to the nearest tile of the next line.
 int ChartContainer::findAdjacentTile(int key) const
 {
-    const int current = findTileOfRoom(focusedRoomNumber);
+    const int currentTile = findTileOfRoom(focusedRoomNumber);
     const bool isBackwards = key == Qt::Key_Left || key == Qt::Key_Up;
     const int step = isBackwards ? -1 : 1;
-    if (current < 0 || roomTiles[current].rect.isEmpty()) {
-        const auto firstVisible =
+    if (currentTile < 0 || roomTiles[currentTile].rect.isEmpty()) {
+        const auto firstVisibleTile =
             std::find_if(roomTiles.begin(), roomTiles.end(), [](const Tile &tile) { return tile.rect.isValid(); });
-        return firstVisible == roomTiles.end() ? -1 : int(firstVisible - roomTiles.begin());
+        return firstVisibleTile == roomTiles.end() ? -1 : int(firstVisibleTile - roomTiles.begin());
     }
-    const auto currentCenter = roomTiles[current].rect.center();
+    const auto currentCenter = roomTiles[currentTile].rect.center();
     int nearestTile = -1;
-    for (int i = current + step; i >= 0 && i < roomTiles.size(); i += step) {
+    for (int i = currentTile + step; i >= 0 && i < roomTiles.size(); i += step) {
         const auto &rect = roomTiles[i].rect;
         if (rect.isEmpty())
             continue;

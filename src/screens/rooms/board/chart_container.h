@@ -84,7 +84,7 @@ private:
     void layOutTiles();
     int tileColumnCount(int availableWidth, int gap) const;
     void layOutOverview();
-    void updateScrollRange(int height);
+    void updateScrollRange(int contentHeight);
     void countRoomsByState();
     void toggleTile(int tile);
     void setCurrentTile(int tile); // negative for none

@@ -60,7 +60,7 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
     , periodRow(new QWidget)
     , reasonRow(new QWidget)
 {
-    auto *housekeeper = new SuggestDataInput(SuggestUserList, listHousekeepers);
+    auto *housekeeperInput = new SuggestDataInput(SuggestUserList, listHousekeepers);
     auto *newCleanlinessButtons = new ButtonBar({"dirty_house", "clean_house"});
     auto *firstDayField = new DateField, *endDayField = new DateField;
     auto *remarkInput = new QLineEdit;
@@ -76,7 +76,7 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
         {{"rooms", nullptr, roomNumbersInput,
           FieldRules{
               .check = required("input_u_want_modify_house_mark", [this] { return !enteredRoomNumbers().isEmpty(); })}},
-         {"housekeeper", nullptr, housekeeper,
+         {"housekeeper", nullptr, housekeeperInput,
           FieldRules{.unknownCodeError = "house_selKeeper",
                      .isShown =
                          [requiresInputOfKind] {
@@ -104,7 +104,7 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
           FieldRules{
               .check = required("reason_not_null"), .unknownCodeError = "select_reason_vi", .isShown = requiresReason}},
          {"remark", nullptr, remarkInput, FieldRules{.isShown = requiresReason}}});
-    Row{noMargin, "board_housekeeper", {housekeeper, 1}}.attachTo(housekeeperRow);
+    Row{noMargin, "board_housekeeper", {housekeeperInput, 1}}.attachTo(housekeeperRow);
     Row{noMargin, "board_out_from", firstDayField, "board_out_until", endDayField}.attachTo(periodRow);
     Row{noMargin, responsibleDepartment, "board_reason", {reasonInput, 1}, "board_remark", {remarkInput, 1}}.attachTo(
         reasonRow);

@@ -66,7 +66,8 @@ void RoomToolTip::addTextLine(const QString &text, const char *look)
     linesLayout->addWidget(line);
 }
 
-void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, const QRect &tile, const QRect &area)
+void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, const QRect &tileArea,
+                       const QRect &boardArea)
 {
     shownRoom = newRoom;
     QFrame::show(); // shown before lines are added, because hidden lines have no height
@@ -112,8 +113,8 @@ void RoomToolTip::show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, c
     const int neededHeight =
         linesLayout->hasHeightForWidth() ? linesLayout->totalHeightForWidth(width()) : sizeHint().height();
     resize(width(), neededHeight);
-    const int x = tile.right() + width() > area.right() ? tile.left() - width() : tile.right();
-    const int y = std::max(area.top(), std::min(tile.top(), area.bottom() - neededHeight));
+    const int x = tileArea.right() + width() > boardArea.right() ? tileArea.left() - width() : tileArea.right();
+    const int y = std::max(boardArea.top(), std::min(tileArea.top(), boardArea.bottom() - neededHeight));
     move(x, y);
     raise();
 }

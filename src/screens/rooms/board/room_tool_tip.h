@@ -17,8 +17,8 @@ public:
     explicit RoomToolTip(QWidget *board);
 
     QString rmNo() const { return shownRoom.rmno; }
-    // Opens beside the room's tile, and stays within `area`.
-    void show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, const QRect &tile, const QRect &area);
+    // Opens beside the room's tile, and stays within `boardArea`.
+    void show(const RealTimeRoomSta &newRoom, const RoomToopTip &tip, const QRect &tileArea, const QRect &boardArea);
 
 Q_SIGNALS:
     void openStayRequested(Num id);

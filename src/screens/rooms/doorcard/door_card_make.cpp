@@ -237,7 +237,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     showEncoderState(encoderStateLabel, manager);
     Column{Row{noMargin, tabs, stretch, cardCountsLabel}, cardGrid,
            Row{noMargin, timeLimitsLabel, stretch, encoderStateLabel, invertChoice,
-               pushButton("door_card_times", this, [this] { openTimesForm(); }), depChange},
+               pushButton("door_card_times", this, [this] { openValidityForm(); }), depChange},
            Row{noMargin,
                markDoorCard,
                {new ActionBar(actions), 1},
@@ -525,7 +525,7 @@ void DoorCardMake::quickdoorcardMake(const QString &rmno)
         ->open();
 }
 
-void DoorCardMake::openTimesForm()
+void DoorCardMake::openValidityForm()
 {
     const auto card = selectedCard();
     if (!card) {

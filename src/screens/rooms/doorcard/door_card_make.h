@@ -40,7 +40,7 @@ private:
     void selectReplacementCard(const DoorcardMakeDto &card);
     void reloadAllPages();
     void makeSelectedCards(bool increasesGuestCardCount);
-    void openTimesForm();
+    void openValidityForm();
     std::optional<DoorcardMakeDto> selectedCard() const;
     QList<DoorcardMakeDto> cardsInGrid() const;
 

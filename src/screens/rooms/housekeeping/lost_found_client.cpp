@@ -29,14 +29,15 @@ struct OwnerFieldNames
 // Another name clears them again, unless the user has edited them.
 FormField createOwnerField(const OwnerFieldNames &owner, FieldTable *const *form)
 {
-    auto *name = new SuggestDataInput(SuggestScanNamePanel, [](const QString &input, const SuggestCallback &answer) {
-        if (input.trimmed().size() < 2)
-            return answer(QVariantList());
-        GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(input.trimmed()), answer);
-    });
-    name->showWhenFocusIn = false;
-    return {owner.name, "lost_name", name, FieldRules{.onEdited = [=, selectedGuest = QVariant()]() mutable {
-                const auto previousGuest = std::exchange(selectedGuest, name->selectedItem());
+    auto *nameInput =
+        new SuggestDataInput(SuggestScanNamePanel, [](const QString &input, const SuggestCallback &answer) {
+            if (input.trimmed().size() < 2)
+                return answer(QVariantList());
+            GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText(input.trimmed()), answer);
+        });
+    nameInput->showWhenFocusIn = false;
+    return {owner.name, "lost_name", nameInput, FieldRules{.onEdited = [=, selectedGuest = QVariant()]() mutable {
+                const auto previousGuest = std::exchange(selectedGuest, nameInput->selectedItem());
                 for (const auto &[field, guestField] : {std::pair{owner.idNo, "idNo"}, {owner.mobile, "mobile"}}) {
                     const auto previousValue = value(previousGuest, guestField).toString(),
                                newValue = value(selectedGuest, guestField).toString();
