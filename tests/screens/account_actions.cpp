@@ -125,7 +125,8 @@ private Q_SLOTS:
         QVERIFY(offersActions(marketplace, "marketplace_settle settle_room"));
     }
 
-    // Enter may check out a single guest who leaves early, but no one else.
+    // Enter confirms an early check-out only if the guest is alone. Other guests of the room or of linked rooms would
+    // have to leave, too.
     void singleGuestIsDetected()
     {
         const auto singleGuest = makeFolioView("I");
@@ -212,7 +213,8 @@ private Q_SLOTS:
         }
     }
 
-    // After switching from a pre-authorisation to a deposit, a negative amount would be a refund.
+    // The user enters a negative amount for a pre-authorisation, and then switches to a deposit. There, the amount
+    // would be a refund, so it is cleared.
     void changingDepositTypeClearsRefundAmount()
     {
         PaymentForm payment(FormLayout::wide, PaymentForm::WithVoucher);

@@ -29,7 +29,8 @@ class AuditStepsTest : public QObject
     }
 
 private Q_SLOTS:
-    // Right after the night audit, the list contains the guests of the coming night.
+    // Right after the night audit, the list contains the guests who are expected for the coming night. They can't be
+    // marked as no-shows yet.
     void arrivalsAreNotLateBeforeNoon()
     {
         const QTemporaryDir folder;

@@ -135,7 +135,8 @@ private Q_SLOTS:
         stay.reset();
     }
 
-    // The card belongs to the guest whose name was just typed.
+    // The user replaces the guest's name, and then adds a member's card. The card belongs to the new guest, so the save
+    // doesn't ask whether this is a different person.
     void cardAfterTypedNameNeedsNoConfirmation_data()
     {
         QTest::addColumn<bool>("isRead");
@@ -190,7 +191,8 @@ private Q_SLOTS:
         QCOMPARE(person().birth.date(), document.birth);
     }
 
-    // If another guest is typed after the form was reopened from the tray, none of the data is kept.
+    // A sharer is restored from the tray and keeps all data. When the user then types another guest over the sharer,
+    // none of the data is kept.
     void guestFromTrayKeepsData()
     {
         auto record = DataUtil::generateInitFMasterDto();
@@ -236,7 +238,8 @@ private Q_SLOTS:
         QCOMPARE(person().name + person().idNo + person().mobile, "Ben Berg");
     }
 
-    // Two guests had each other's document number, also on the server.
+    // Two guests were saved with each other's document number by mistake. Both numbers are then scanned or typed
+    // correctly.
     void swappedNumbersCanBeCorrected_data()
     {
         QTest::addColumn<bool>("isRead");
@@ -308,7 +311,8 @@ private Q_SLOTS:
         QCOMPARE(person().name + person().idNo, "KIM YUNAM12045678");
         QCOMPARE(guests->at(0).masterGuest.idNo + guests->at(0).masterGuest.mobile, "P20013800001111");
 
-        // Both guests match by a part of their names, and neither has a document yet.
+        // Two guests were booked as "Mr Berg" and "Ms Kim", without document numbers. Each document is assigned by the
+        // family name.
         record.masterLiveList[0].masterGuest.name = "Ms Kim";
         openForm(record);
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
@@ -316,16 +320,18 @@ private Q_SLOTS:
         QCOMPARE(person().name + person().idNo + person().mobile, "BERG BENP20013800001111");
         QCOMPARE(guests->at(1).masterGuest.name, "KIM YUNA");
 
-        // A brother and a sister with the same family name.
+        // A brother and a sister were booked with only their family name and a title. The sister's document is assigned
+        // by the sex.
         record.masterGuest.name = "李先生";
         record.masterLiveList[0].masterGuest.name = "李女士";
         openForm(record);
-        auto sister = makeDocument("李娜", "990101198803121226");
-        sister.idType = "01";
-        scanDocument(sister);
+        auto sistersDocument = makeDocument("李娜", "990101198803121226");
+        sistersDocument.idType = "01";
+        scanDocument(sistersDocument);
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "李先生李娜");
 
-        // Another guest's document was read by mistake, while the second guest is still expected.
+        // The first document belongs to neither booked guest, and replaces the first one. When the first guest's own
+        // document is scanned, the user can undo that. The second guest is still expected.
         record.masterGuest.name = "Kim Yuna";
         record.masterLiveList[0].masterGuest.name = "Lee Jun";
         openForm(record);
@@ -334,7 +340,8 @@ private Q_SLOTS:
         visibleButton("yesLabel")->click();
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "KIM YUNALee Jun");
 
-        // The booked name has a wrong character of the same sound.
+        // The second guest was booked with a wrong character that sounds the same. The document is still assigned to
+        // this guest.
         record.masterGuest.name = "张伟";
         record.masterLiveList[0].masterGuest.name = "陈晶";
         openForm(record);
@@ -342,13 +349,14 @@ private Q_SLOTS:
         scanDocument(makeDocument("陈静", "P201"));
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "张伟陈静");
 
-        // The first guest was typed, and the second one has only an empty line.
+        // The user has added an empty line for a second guest. The scanned document is assigned to this line.
         openForm(makeStay(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         QVERIFY(guests->addGuest());
         scanDocument(makeDocument("BERG BEN", "P200"));
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
 
-        // Twins have the same birthday, and their names may differ in one character.
+        // The names of twins differ in one character, like after a typing error. The second document must not silently
+        // replace the first twin.
         openForm(DataUtil::generateInitFMasterDto());
         scanDocument(makeDocument("王晓明", "P200"));
         scanDocument(makeDocument("王晓亮", "P201"));
@@ -356,7 +364,8 @@ private Q_SLOTS:
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "王晓明王晓亮");
     }
 
-    // The document may belong to another guest who joins the first one.
+    // A document with another number is scanned for a guest who already has one. Its holder may replace the guest or
+    // share the room, so the user has to decide.
     void replacingGuestWithNumberNeedsConfirmation_data()
     {
         QTest::addColumn<QByteArray>("sta");
@@ -370,7 +379,7 @@ private Q_SLOTS:
     {
         QFETCH(QByteArray, sta);
         QFETCH(bool, isRead);
-        const auto begin = [&] {
+        const auto openFormWithGuest = [&] {
             openForm(sta.isEmpty() ? DataUtil::generateInitFMasterDto() : makeStay(sta, "Zhang San", "P100"));
             if (isRead)
                 scanDocument(makeDocument("Zhang San", "P100"));
@@ -380,23 +389,23 @@ private Q_SLOTS:
             }
             person().mobile = "13800001111";
         };
-        begin();
+        openFormWithGuest();
         scanDocument(makeDocument("ZHANG SAN", "P101")); // a new document of the same guest
         QCOMPARE(person().idNo + person().mobile, "P10113800001111");
-        for (const auto &[answer, there] :
+        for (const auto &[answer, expectedNames] :
              {std::pair("yesLabel", "BERG BEN"), {"add_one_house", "Zhang San, BERG BEN"}}) {
-            begin();
+            openFormWithGuest();
             scanDocument(makeDocument("BERG BEN", "P200"));
             QCOMPARE(person().name + person().mobile, "Zhang San13800001111");
             visibleButton(answer)->click();
             QStringList names;
             for (int i = 0; i < guests->count(); ++i)
                 names << guests->at(i).masterGuest.name;
-            QCOMPARE(names.join(", "), there);
+            QCOMPARE(names.join(", "), expectedNames);
         }
         // A document that is scanned without a request also needs a decision.
         NoticeBar bar(&window);
-        begin();
+        openFormWithGuest();
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(visibleButton("add_one_house"));
         QTest::qWait(500); // a new question ignores clicks at first
@@ -404,11 +413,12 @@ private Q_SLOTS:
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
     }
 
-    // The user may overlook the notice about the document. Without a decision, the guest wouldn't be registered.
+    // Two documents were scanned, but the user has closed the notices about them. The save asks about their holders,
+    // because they wouldn't be registered otherwise.
     void unassignedDocumentBlocksSave()
     {
         NoticeBar bar(&window);
-        for (const auto &[answer, guestsThere] : {std::pair("add_one_house", 3), {"noLabel", 1}}) {
+        for (const auto &[answer, expectedGuestCount] : {std::pair("add_one_house", 3), {"noLabel", 1}}) {
             openForm(DataUtil::generateInitFMasterDto());
             scanDocument(makeDocument("KIM YUNA", "M12045678"));
             for (const auto *idNo : {"P200", "P201"}) {
@@ -417,11 +427,12 @@ private Q_SLOTS:
                 removeScanNotice();
             }
             QVERIFY(answerAndCheckSave(answer));
-            QCOMPARE(guests->count(), guestsThere);
+            QCOMPARE(guests->count(), expectedGuestCount);
         }
-        // An unchanged reservation can't be checked in without the decision either.
+        // A reservation without edits needs no save before its check-in. But if the user hasn't decided about a scanned
+        // document, the check-in has to wait for the save, which asks.
         openForm(makeStay(StaySta::RESERVED.data(), "KIM YUNA", "M12045678"));
-        QSignalSpy asked(stay.get(), &ShownStay::saveRequested);
+        QSignalSpy saveRequests(stay.get(), &ShownStay::saveRequested);
         bool isAllowed = false;
         stay->runWhenSaved({form.get(), [&] { isAllowed = true; }});
         QVERIFY(std::exchange(isAllowed, false) && !stay->isChanged());
@@ -429,22 +440,25 @@ private Q_SLOTS:
         QTRY_VERIFY(visibleButton("add_one_house"));
         removeScanNotice();
         stay->runWhenSaved({form.get(), [&] { isAllowed = true; }});
-        QVERIFY(!isAllowed && asked.count() == 1);
-        // Leaving the form shows a notice. After returning, the user is asked again.
+        QVERIFY(!isAllowed && saveRequests.count() == 1);
+        // The user leaves the form without a decision about the document. A notice remains, and the next save of the
+        // form asks again.
         Q_EMIT stay->screenClosed();
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP200"));
         QVERIFY(answerAndCheckSave("yesLabel") && !NoticeBar::hasNotice("unreadP200"));
         QCOMPARE(person().name, "BERG BEN");
-        // Leaving a new form must close its question.
+        // The user closes a new form while a scanned document is waiting to be processed. The question about it must
+        // not appear any more, only the notice.
         openForm(DataUtil::generateInitFMasterDto());
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
-        auto busy = TypeAhead::pauseInput(form.get());
+        auto inputPause = TypeAhead::pauseInput(form.get());
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         Q_EMIT stay->screenClosed();
-        busy.reset();
+        inputPause.reset();
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP200"));
         QVERIFY(!NoticeBar::hasNotice("document"));
-        // A name typed in other letters, or with another form of the first name, is the same guest.
+        // The user has typed the name in other letters than the document, or a short form of the first name. The user
+        // confirms that the document belongs to this guest.
         for (const auto &[typed, read] : {std::pair("Xie Fei", "谢飞"), {"Bill Gray", "GRAY WILLIAM"}}) {
             openForm(DataUtil::generateInitFMasterDto());
             typeName(typed);
@@ -455,14 +469,16 @@ private Q_SLOTS:
             QVERIFY(answerAndCheckSave("yesLabel"));
             QCOMPARE(person().name + QString::number(guests->count()), read + QString("1"));
         }
-        // A scanned document doesn't replace a typed guest while another step is shown.
+        // A document is scanned while the form is hidden by another step. It must not replace the guest whom the user
+        // has typed.
         openForm(DataUtil::generateInitFMasterDto());
         typeName("Bill Gray");
         form->hide();
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(visibleButton("add_one_house"));
         QCOMPARE(person().name, "Bill Gray");
-        // The document belongs to the guest whose name was overwritten, and who now shares the room.
+        // The user types a new name over that of a known guest, whose new document is then scanned. The known guest can
+        // be added as a sharer.
         openForm(makeStay(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         typeName("Zhou Min");
         Q_EMIT scanner->documentScanned(makeDocument("ZHANG SAN", "P101"));
@@ -470,13 +486,14 @@ private Q_SLOTS:
         removeScanNotice();
         QVERIFY(answerAndCheckSave("add_one_house"));
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhou MinZHANG SAN");
-        // A second passport in the same name belongs to the same guest.
+        // A second passport with the same name is scanned. The save doesn't ask about it, because it belongs to the
+        // same guest.
         openForm(DataUtil::generateInitFMasterDto());
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("KIM YUNA", "M30099999"));
         QTRY_VERIFY(visibleButton("yesLabel"));
         QVERIFY(answerAndCheckSave());
-        // The user has already discarded this document.
+        // A document is scanned twice. After the user has discarded it once, the save doesn't ask about it again.
         openForm(makeStay(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(visibleButton("add_one_house"));
@@ -486,7 +503,7 @@ private Q_SLOTS:
         visibleButton("cancelLabel")->click();
         QTRY_VERIFY(!visibleButton("add_one_house"));
         QVERIFY(answerAndCheckSave());
-        // If the document is scanned during the save, the question appears after it.
+        // A document is scanned while the stay is being saved. The question about it appears after the save.
         openForm(DataUtil::generateInitFMasterDto());
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
@@ -499,11 +516,12 @@ private Q_SLOTS:
         QCOMPARE(guests->count(), 2);
     }
 
-    // If the user cancels the question, the notice is shown again, even if it was closed before.
+    // The question before the save replaces the notice about the scanned document. If the user cancelQuestion the
+    // question, the notice is shown again, even if the user had closed it before.
     void documentQuestionReplacesNotice()
     {
         NoticeBar bar(&window);
-        const auto cancels = [&] {
+        const auto cancelQuestion = [&] {
             guests->runSaveChecks({form.get(), [] { QFAIL("went on"); }});
             QVERIFY(QTest::qWaitFor([] { return visibleButton("cancelLabel"); }) && !NoticeBar::hasNotice("document"));
             visibleButton("cancelLabel")->click();
@@ -513,16 +531,17 @@ private Q_SLOTS:
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(NoticeBar::hasNotice("document"));
-        cancels();
+        cancelQuestion();
         removeScanNotice();
-        cancels();
+        cancelQuestion();
         QTest::qWait(500); // a new question ignores clicks at first
         visibleButton("add_one_house")->click();
         QCOMPARE(guests->count(), 2);
         QVERIFY(answerAndCheckSave());
     }
 
-    // The document may be the booker's, or belong to a guest who is expected in the next room.
+    // A document is scanned while the program asks whether to check the guest in under the booker's name. Its holder
+    // may replace the booker, share the room, or belong to another room.
     void documentDuringCheckInNeedsConfirmation()
     {
         const RoomGuests::Options options{
@@ -530,21 +549,21 @@ private Q_SLOTS:
                 return document.name == u"KIM MINA" ? [] {} : std::function<void()>();
             },
             .isSequentialScan = true};
-        for (const auto &[name, answer, there] : {std::tuple("KIM MINA", "", "Lake Tours"),
-                                                  {"BERG BEN", "yesLabel", "BERG BEN"},
-                                                  {"BERG BEN", "add_one_house", "Lake Tours, BERG BEN"}}) {
+        for (const auto &[name, answer, expectedNames] : {std::tuple("KIM MINA", "", "Lake Tours"),
+                                                          {"BERG BEN", "yesLabel", "BERG BEN"},
+                                                          {"BERG BEN", "add_one_house", "Lake Tours, BERG BEN"}}) {
             openForm(makeStay(StaySta::RESERVED.data(), "Lake Tours", ""), options);
             auto *question = TheAlert::show("Under this name?");
             Q_EMIT scanner->documentScanned(makeDocument(name, "P200"));
-            auto busy = TypeAhead::pauseInput(form.get());
+            auto inputPause = TypeAhead::pauseInput(form.get());
             question->dismiss();
             guests->keepNamedGuests();
             QVERIFY(answerAndCheckSave(*answer ? answer : nullptr));
             QStringList names;
             for (int i = 0; i < guests->count(); ++i)
                 names << guests->at(i).masterGuest.name;
-            QCOMPARE(names.join(", "), there);
-            busy.reset();
+            QCOMPARE(names.join(", "), expectedNames);
+            inputPause.reset();
         }
     }
 
@@ -566,14 +585,16 @@ private Q_SLOTS:
             scanDocument(passport);
             QCOMPARE(person().name + person().language, QString("BERG BEN") + language);
         }
-        // If only the name was known, the nationality is entered at check-in, and sets the language.
+        // The reservation contains only the guest's name. When the user enters the country at the check-in, the
+        // language is derived from it.
         auto stayWithoutCountry = makeStay(StaySta::RESERVED.data(), "Ben Berg", "");
         stayWithoutCountry.masterGuest.nation = stayWithoutCountry.masterGuest.language = "";
         openForm(stayWithoutCountry);
         person().nation = "US";
         guests->handleCountryEdited(0);
         QCOMPARE(person().language, "E");
-        // A language that the user has chosen is kept, but not copied to a sharer.
+        // The user has chosen the main guest's language. A scanned document doesn't change it, and a sharer gets the
+        // language of their own country.
         openForm(newStay);
         person().language = "K";
         scanDocument(passport);
@@ -585,7 +606,8 @@ private Q_SLOTS:
         QCOMPARE(guests->at(0).masterGuest.language + person().language, "KC");
     }
 
-    // A guest who is added to a foreigner's room starts with the document type "passport", which accepts any number.
+    // A Chinese guest is added to a foreigner's room, so the form starts with the document type "passport". The typed
+    // number is still recognised as a national ID, and its wrong last digit is reported.
     void nationalIdNumberIsValidated()
     {
         openForm(makeStay(StaySta::IN_HOUSE.data(), "Ben Berg", "P301"));
@@ -597,7 +619,8 @@ private Q_SLOTS:
         QTRY_COMPARE(QByteArray(guests->validateGuest(1).text), "card_no_exception");
     }
 
-    // The user isn't asked whether the card belongs to another guest of the same name.
+    // The user has mistyped the birth date in the ID number. The scanned ID card with the same name corrects it,
+    // without a question about a second guest.
     void scannedCardCorrectsBirthDate()
     {
         openForm(DataUtil::generateInitFMasterDto());
@@ -619,19 +642,19 @@ private Q_SLOTS:
         openForm(makeStay(StaySta::RESERVED.data(), "KIM YUNA", ""),
                  {.isSaving = [] { return true; }, .isSequentialScan = true});
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
-        auto busy = TypeAhead::pauseInput(form.get());
+        auto inputPause = TypeAhead::pauseInput(form.get());
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         auto *refusal = TheAlert::show("The connection was lost.");
         Q_EMIT scanner->documentScanned(makeDocument("KIM MINA", "M300"));
-        busy.reset();
+        inputPause.reset();
         refusal->dismiss();
         waitForReplies();
         QCOMPARE(guests->count(), 2);
         QCOMPARE(guests->at(1).masterGuest.name, "KIM MINA");
         guests->handleSaved(guests->at(0));
-        auto next = makeStay(StaySta::RESERVED.data(), "", "");
-        next.masterBase.id = 8;
-        stay->replaceRecord(next);
+        auto nextStay = makeStay(StaySta::RESERVED.data(), "", "");
+        nextStay.masterBase.id = 8;
+        stay->replaceRecord(nextStay);
         QTRY_COMPARE(person().name, "BERG BEN");
     }
 
@@ -660,7 +683,8 @@ private Q_SLOTS:
         scanDocument(makeDocument("LI WEI", "P201"));
         visibleButton("yesLabel")->click();
         QCOMPARE(person().name + person().idNo + person().mobile, "LI WEIP201");
-        // The first document was read by mistake, and the booker replaces its owner.
+        // Another person's document is scanned by mistake and replaces the booker. When the booker's own document is
+        // scanned, the booker gets the phone number of the reservation back.
         for (const auto *booked : {"Kim Yuna", "Ms Kim"}) {
             openForm(makeStay(StaySta::RESERVED.data(), booked, ""));
             scanDocument(makeDocument("BERG BEN", "P200"));
@@ -668,7 +692,8 @@ private Q_SLOTS:
             visibleButton("yesLabel")->click();
             QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
         }
-        // His wife has the same family name, but not his phone.
+        // Mr Smith has booked the room, but his wife's passport is scanned first. His phone number must not be assigned
+        // to her.
         const auto makeSmithPassport = [](const char *name, const char *idNo, const char *sex) {
             auto passport = makeDocument(name, idNo);
             passport.sex = sex;
@@ -683,7 +708,8 @@ private Q_SLOTS:
         QCOMPARE(guests->at(1).masterGuest.name + guests->at(1).masterGuest.mobile, "SMITH JOHN13800001111");
     }
 
-    // A guest who is only named needs neither. A guest with a passport needs both.
+    // The user types another guest's name over that of the booker. Sex and country are only required once the new guest
+    // has a passport number.
     void replacementRequiresSexAndCountry()
     {
         openForm(makeStay(StaySta::RESERVED.data(), "Wang Fan", "P100"));

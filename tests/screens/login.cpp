@@ -47,21 +47,22 @@ private Q_SLOTS:
         QCOMPARE(shift->currentIndex(), Middle);
     }
 
-    // An open file dialog would let anyone export guests' data.
+    // The program is locked while a file dialog is open. The dialog must close, because anybody could use it to export
+    // the guests' data.
     void lockClosesAllOtherWindows()
     {
         QWidget desk;
         desk.resize(800, 600);
         desk.show();
         QVERIFY(QTest::qWaitForWindowActive(&desk));
-        QFileDialog files(&desk);
-        files.open();
-        QWidget guests(nullptr, Qt::Tool);
-        guests.show();
+        QFileDialog fileDialog(&desk);
+        fileDialog.open();
+        QWidget toolWindow(nullptr, Qt::Tool);
+        toolWindow.show();
         TimeOutWnd::lock();
-        QVERIFY(!files.isVisible() && !guests.isVisible() && desk.isVisible());
-        files.open(); // opened by a late reply
-        QTRY_VERIFY(!files.isVisible());
+        QVERIFY(!fileDialog.isVisible() && !toolWindow.isVisible() && desk.isVisible());
+        fileDialog.open(); // opened by a late reply
+        QTRY_VERIFY(!fileDialog.isVisible());
     }
 };
 

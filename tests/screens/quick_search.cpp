@@ -18,7 +18,8 @@ class QuickSearchTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    // The user is already typing the amount to post.
+    // The user starts a search, and already types the amount to post before the result is shown. If the search fails,
+    // these keys are discarded.
     void keysAfterFailedSearchAreDiscarded()
     {
         const QTemporaryDir folder;

@@ -273,7 +273,8 @@ private Q_SLOTS:
         QCOMPARE(acceptedParameters("EditBizDateDialog."), "unknown");
     }
 
-    // OK has the focus, as the defaults usually fit.
+    // When the dialog opens, the OK button has the focus, because the defaults usually fit. If the user types digits,
+    // they still have to reach the number field.
     void digitsGoToNumberField()
     {
         TypeAhead::start();
@@ -286,7 +287,7 @@ private Q_SLOTS:
         QTRY_COMPARE(answer.value("_num").toInt(), 42);
     }
 
-    // Reports cover the past.
+    // The user types a date without the year. Reports cover the past, so the latest such date before today is meant.
     void dateWithoutYearIsInThePast()
     {
         promptForParams(*ReportDialogRegistry::lookup("EditArticleDialog", {}), {this, [](const QVariantMap &) {}});

@@ -110,37 +110,40 @@ private Q_SLOTS:
             return rooms.value(rooms.indexOf(typed.toUpper()));
         });
         panel.openForChange(*RoomChanges::find("C"));
-        QStringList last;
-        connect(&panel, &RoomChangePanel::roomNumbersEdited, this, [&](const QStringList &rooms) { last = rooms; });
+        QStringList enteredRooms;
+        connect(&panel, &RoomChangePanel::roomNumbersEdited, this,
+                [&](const QStringList &rooms) { enteredRooms = rooms; });
         QTest::keyClicks(panel.findChild<QLineEdit *>(), "101 b 12 B 13, 101 900 901");
-        QCOMPARE(last.join(u'|'), "101|B 12|B 13|900|901");
+        QCOMPARE(enteredRooms.join(u'|'), "101|B 12|B 13|900|901");
     }
 
-    // A room that is out of order must not be sold.
+    // The user sets a room out of order for some days. A corrected start date must keep the number of nights, so that
+    // the room isn't sold on the wrong days.
     void roomIsClosedForChosenPeriod()
     {
         RoomChangePanel panel([](const QString &) { return QString(); });
         panel.openForChange(*RoomChanges::find("O"));
         QVERIFY(QTest::qWaitForWindowActive(&panel));
-        const auto days = panel.findChildren<DateField *>();
-        QCOMPARE(days.size(), 2);
+        const auto dateFields = panel.findChildren<DateField *>();
+        QCOMPARE(dateFields.size(), 2);
         const auto today = DateUtils::serverTime().date();
         const auto typeDate = [&](int field, int day) {
-            days[field]->setFocus(Qt::TabFocusReason);
+            dateFields[field]->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), today.addDays(day).toString("yyyyMMdd"));
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         };
-        const auto nights = [&] { return days[0]->selectedDate().daysTo(days[1]->selectedDate()); };
+        const auto nightCount = [&] { return dateFields[0]->selectedDate().daysTo(dateFields[1]->selectedDate()); };
         typeDate(0, 5);
-        QCOMPARE(nights(), 1);
+        QCOMPARE(nightCount(), 1);
         typeDate(0, 2); // corrects a typing error
-        QCOMPARE(nights(), 1);
+        QCOMPARE(nightCount(), 1);
         typeDate(1, 9);
         typeDate(0, 4);
-        QCOMPARE(nights(), 5);
+        QCOMPARE(nightCount(), 5);
     }
 
-    // Rooms are easily selected again, but a typed payer would be lost.
+    // Closing the quick booking panel only needs a confirmation if the user has typed a payer. Rooms are easily
+    // selected again, but the payer would be lost.
     void discardingPayerNeedsConfirmation()
     {
         const QTemporaryDir folder;

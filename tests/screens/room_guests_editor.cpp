@@ -117,7 +117,8 @@ private Q_SLOTS:
         QCOMPARE_LT(measureOpening(50), 5 * timeAtFirst);
     }
 
-    // The next document is scanned at once, while photos arrive later.
+    // Three documents are scanned one after the other. The photo of each may arrive after the next document was
+    // scanned.
     void documentsAndPhotosAreAssignedToTheirGuests()
     {
         auto *scanner = guestTiles->findChild<DocumentScanner *>();
@@ -143,7 +144,8 @@ private Q_SLOTS:
         }
     }
 
-    // The documents may be requested before, each time, or not at all.
+    // The user may request all documents before the first scan, request each one separately, or scan them without a
+    // request.
     void nextDocumentGoesToGuestWithoutOne_data()
     {
         QTest::addColumn<int>("askedBefore");
@@ -192,14 +194,15 @@ private Q_SLOTS:
         scanDocument("Dee");
         QVERIFY(clickButton("yesLabel"));
         QCOMPARE(enteredGuest(0).name, "Dee");
-        // A new sharer gets no data of a deleted one.
+        // A sharer is deleted, and another one is added. The new sharer must not get the deleted sharer's phone number.
         guestTiles->addGuest();
         typeInto("cellphone", "13800002222");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Delete, Qt::AltModifier);
         scanDocument("Eve");
         guestTiles->addGuest();
         QCOMPARE(enteredGuest(1).name + enteredGuest(1).mobile, "Eve");
-        // The guest in the next line gets no data of a deleted one either.
+        // A sharer is deleted while the next line contains another guest. This guest must not get the deleted sharer's
+        // phone number either.
         NoticeBar bar(&window);
         scanDocument("Fay");
         QTest::qWait(500); // a new question ignores clicks at first
@@ -213,7 +216,8 @@ private Q_SLOTS:
         QCOMPARE(enteredGuest(1).mobile, "");
     }
 
-    // The reply arrives when the user is already typing the next guest.
+    // The server finds a member by the main guest's ID number. Its reply arrives after the user has added another
+    // guest, and must only change the main guest.
     void idNumberFindsMember()
     {
         typeIdNo("990101198803121226");
@@ -225,7 +229,8 @@ private Q_SLOTS:
         QVERIFY(showsText("金卡"));
     }
 
-    // Sex and country are invisible here but reported to the police, so they must be right even without a reply.
+    // The form doesn't show the sex and the country, but they are reported to the police. So they are derived from the
+    // ID number, without waiting for the server.
     void idNumberSetsSexAndCountry()
     {
         (*stay)->masterGuest.sex = "2";
@@ -235,7 +240,8 @@ private Q_SLOTS:
         QCOMPARE(enteredGuest(0).sex + enteredGuest(1).sex + enteredGuest(1).nation, "21CN");
     }
 
-    // The police require the country.
+    // The user has typed a passport number, but no country. The police require the country of foreign guests, so the
+    // save is refused.
     void typedPassportRequiresCountry()
     {
         (*stay)->masterGuest.name = "Main";
@@ -244,20 +250,21 @@ private Q_SLOTS:
         guestTiles->addGuest();
         typeInto("name", "Ann Abel");
         typeIdNo("P7654321");
-        const auto saves = [this] {
+        const auto isSaveAllowed = [this] {
             bool isAllowed = false;
             guestTiles->runSaveChecks({this, [&] { isAllowed = true; }});
             return QTest::qWaitFor([&] { return isAllowed; }, 60000) && guestTiles->validate();
         };
-        QVERIFY(!saves());
+        QVERIFY(!isSaveAllowed());
         QVERIFY(showsText(Language::text("choise_true_nation")));
         QTest::keyClicks(QApplication::focusWidget(), "SE");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        QVERIFY(saves());
+        QVERIFY(isSaveAllowed());
         QCOMPARE(enteredGuest(1).nation, "SE");
     }
 
-    // Invisible fields follow the main guest, whose country was changed in between.
+    // The user corrects a typing error in the sharer's name, which keeps the passport number. The hidden country is
+    // copied from the main guest again, because it has changed there.
     void correctedNameKeepsGuest()
     {
         (*stay)->masterGuest.nation = "SE";
@@ -275,7 +282,8 @@ private Q_SLOTS:
         QVERIFY(clickButton("noLabel"));
     }
 
-    // The question appears beside the form.
+    // Two members have the typed ID number. A notice reports this without moving the focus, and no card is applied
+    // until the user selects one.
     void ambiguousMemberNeedsSelection()
     {
         hotel->store.run("insert into member(id, name, id_no) values (90, 'Twin', 'P7007'), (91, 'Twin', 'P7007')");
@@ -283,15 +291,16 @@ private Q_SLOTS:
             "insert into member_card(card_no, inner_card_no, member_id) values ('V90', 90, 90), ('V91', 91, 91)");
         NoticeBar bar(&window);
         typeIdNo("P7007");
-        auto *next = QApplication::focusWidget();
+        auto *nextField = QApplication::focusWidget();
         QTRY_VERIFY(showsText(Language::text("members_with_id_no")));
-        QVERIFY(next->hasFocus());
+        QVERIFY(nextField->hasFocus());
         QVERIFY((*stay)->masterBase.memberNo.isEmpty());
         typeIdNo("P7008"); // the first number was a typing error
         QVERIFY(!showsText(Language::text("members_with_id_no")));
     }
 
-    // The user is already typing the phone number.
+    // The notice about a returning guest appears while the user is typing the phone number, and must not interrupt
+    // that.
     void returningGuestIsAnnounced()
     {
         const auto idNo = idNoOfReturningGuest();
@@ -306,15 +315,16 @@ private Q_SLOTS:
                 QCOMPARE(label->text(), "1");
     }
 
-    // The typed phone number is newer than the one from the previous stay.
+    // The server finds a returning guest whose previous stay contains a phone number. The number that the user has
+    // typed is newer, so it is kept.
     void typedPhoneIsNotOverwritten()
     {
         typeIdNo(idNoOfReturningGuest());
         QTRY_VERIFY(!enteredGuest(0).mobile.isEmpty());
-        const auto before = enteredGuest(0).mobile;
+        const auto previousPhone = enteredGuest(0).mobile;
         typeIdNo("990101198803121226"); // belongs to another guest
         QTRY_COMPARE(enteredGuest(0).name, "沈若兰");
-        QVERIFY(enteredGuest(0).mobile != before);
+        QVERIFY(enteredGuest(0).mobile != previousPhone);
         typeInto("cellphone", "13800002222");
         const auto name = enteredGuest(0).name;
         typeIdNo(idNoOfReturningGuest());
@@ -322,7 +332,8 @@ private Q_SLOTS:
         QCOMPARE(enteredGuest(0).mobile, "13800002222");
     }
 
-    // A typing error in the document number found another guest.
+    // The user mistypes the ID number, and the server fills in the data of another guest. This data is removed when the
+    // user corrects the number and the name.
     void correctedNumberClearsWrongGuest()
     {
         typeIdNo(idNoOfReturningGuest());
@@ -346,7 +357,8 @@ private Q_SLOTS:
         QVERIFY(!enteredGuest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
     }
 
-    // The new name may be a correction or another guest.
+    // After the server has found a guest by the ID number, the user types another name. The next save asks whether that
+    // is a different guest, but only once.
     void changedNameNeedsConfirmationOnce()
     {
         NoticeBar bar(&window);
@@ -374,14 +386,15 @@ private Q_SLOTS:
         QTRY_COMPARE(allowedSaves, 3);
         QCOMPARE(enteredGuest(0).name + enteredGuest(0).idNo + enteredGuest(0).mobile, "Ben Berg13800002222");
         QVERIFY(!enteredGuest(0).birth.isValid() && (*stay)->masterBase.memberNo.isEmpty());
-        // A missing passport number is accepted, but only after a warning.
+        // The guest has no passport number. The first validation fails with a warning, the second one succeeds.
         (*stay)->masterGuest.idCode = "02";
         guestTiles->setPageValues();
         QVERIFY(!guestTiles->validate() && showsText(Language::text("dax_ID_No_not_null")));
         QVERIFY(guestTiles->validate());
     }
 
-    // After a power failure, only the stored record is left of the scanned data.
+    // Two guests were scanned before a power failure. The form is restored from the tray, which only contains the
+    // record, not the scanned documents.
     void restoredSharerKeepsIdentity()
     {
         auto restored = DataUtil::generateInitFMasterDto();
@@ -400,7 +413,8 @@ private Q_SLOTS:
         QCOMPARE(enteredGuest(0).sex + enteredGuest(1).sex, "21");
     }
 
-    // The preferences were loaded by the document number of the reservation.
+    // When a reservation is opened, the guest's preferences are loaded by the ID number. They are shown, but don't
+    // count as an unsaved edit.
     void loadedPreferencesAreNotAnEdit()
     {
         const auto guestWithPreferences =
@@ -424,13 +438,15 @@ private Q_SLOTS:
         QTRY_COMPARE(enteredGuest(0).interest, "quiet");
         QCOMPARE((*stay)->masterBase.amenities, "EXT");
         QVERIFY(!stay->isChanged());
-        // The loaded preferences must not look like a colleague's change either.
+        // The user replaces the loaded preferences. The next save must not report a conflict with them, so they are
+        // removed from the loaded version.
         (*stay)->masterGuest.interest = "high floor";
         guestTiles->runSaveChecks({});
         QCOMPARE((*stay)->masterGuest.interest + '/' + stay->loadedRecord().masterGuest.interest, "high floor/");
         const auto warning = "blacklist" + enteredGuest(0).idNo;
         QVERIFY(NoticeBar::hasNotice(warning));
-        // After check-in, only the preferences are shown, and no blacklist warning.
+        // When the stay of a guest in the house is opened, the preferences are shown, but not the warning about the
+        // blacklist.
         NoticeBar::removeNotice(warning);
         booked.masterBase.id = 8;
         booked.masterBase.sta = StaySta::IN_HOUSE;
@@ -440,7 +456,8 @@ private Q_SLOTS:
         QVERIFY(!NoticeBar::hasNotice(warning));
     }
 
-    // The room was booked by a tour operator. The guest's number may be typed first, and the name may be corrected.
+    // A tour operator has booked the room. The user types the guest's ID number first, then the name, and then corrects
+    // the name. The guest replaces the tour operator, and keeps the ID number.
     void guestReplacesBooker()
     {
         auto booked = DataUtil::generateInitFMasterDto();
@@ -461,7 +478,8 @@ private Q_SLOTS:
         }
     }
 
-    // The number may belong to a member, whose card and rate are applied until it is corrected.
+    // The user mistypes the booker's ID number as that of a member, whose card is then applied. After the correction,
+    // the booker has the previous card again, or none.
     void wrongNumberKeepsBookersCard()
     {
         for (const QString own : {"", "V80002"}) {
@@ -503,7 +521,8 @@ private Q_SLOTS:
             hotel->store.cell("select g.id_no from master_guest g join master_base m on m.id = g.id where "
                               "m.sta = 'I' and g.id_code = '01' and m.member_no = '' order by g.id");
         typeIdNo(usedNumber.toString());
-        // The notice doesn't interrupt typing.
+        // The notice about the duplicate number appears while the user is typing the phone number, and must not
+        // interrupt that.
         QTRY_VERIFY(showsText(Language::text("no_one_ucard_to_more_house")));
         QTest::keyClicks(QApplication::focusWidget(), "13800002222");
         QTRY_VERIFY(!enteredGuest(0).name.isEmpty());
@@ -533,7 +552,7 @@ private Q_SLOTS:
         QVERIFY(!guestTiles->validate());
         hotel->store.run(change, {"O", idNo});
 
-        // If the server doesn't reply, the check is skipped after a timeout.
+        // The server doesn't reply to the check for other stays. After a timeout, the save continues without the check.
         QTRY_VERIFY(guestTiles->validate());
         simulateFailure(*hotel, "listBySyslistMeta", "stall");
         areChecksDone = false;
@@ -558,7 +577,8 @@ private Q_SLOTS:
             LanguageUtil::getMessage(Language::text("document_in_place"), "李明", "李明 990101198803121226")));
     }
 
-    // The notice doesn't prevent saving.
+    // Another guest in the house has the same passport number. Unlike for ID cards, this only causes a notice, and the
+    // stay can be saved.
     void duplicatePassportIsOnlyReported()
     {
         NoticeBar bar(&window);
@@ -573,7 +593,8 @@ private Q_SLOTS:
         QVERIFY(guestTiles->validate());
     }
 
-    // A guest who is already checked in to another room needs no notice.
+    // Two documents are scanned while the stay is being saved. A notice reports the person who isn't registered, but
+    // not the guest of another room.
     void documentScannedDuringSaveIsReported()
     {
         NoticeBar bar(&window);
@@ -589,7 +610,7 @@ private Q_SLOTS:
             document.idNo = idNo;
             Q_EMIT guestTiles->findChild<DocumentScanner *>()->documentScanned(document);
         }
-        auto busy = TypeAhead::pauseInput(guestTiles); // the save is still running
+        auto inputPause = TypeAhead::pauseInput(guestTiles); // the save is still running
         QVERIFY(clickButton("noLabel"));
         FMasterDto saved = **stay;
         saved.masterBase.id = 8;
@@ -598,7 +619,7 @@ private Q_SLOTS:
         stay->replaceRecord(saved);
         QTRY_VERIFY(NoticeBar::hasNotice("unreadP7700"));
         QVERIFY(!NoticeBar::hasNotice("unread" + idNoInOtherRoom));
-        busy.reset();
+        inputPause.reset();
         QTRY_VERIFY(!TypeAhead::isQueueing());
     }
 
@@ -616,7 +637,7 @@ private Q_SLOTS:
         guestTiles->addGuest();
         QVERIFY(clickButton("okLabel"));
         QCOMPARE((*stay)->masterLiveList.size(), 3);
-        // A guest who was only typed is deleted without a question.
+        // The sharers were typed, but not saved yet. They are deleted without a question.
         const auto lines = guestTiles->findChildren<MasterLiveItem *>();
         for (const int line : {0, 2}) { // the main guest can't be deleted
             lines[line]->focusName();
@@ -627,7 +648,8 @@ private Q_SLOTS:
         QVERIFY(lines[2]->isVisible() && !lines[3]->isVisible());
     }
 
-    // An earlier request is still pending.
+    // The scanner doesn't reply, and the user requests the document again. A save waits for the second request until
+    // its timeout, not only for the first.
     void saveWaitsForDocumentBeingRead()
     {
         const auto originalTimeout = std::exchange(DocumentScanner::maxPhotoWait, std::chrono::milliseconds(1000));
@@ -648,7 +670,8 @@ private Q_SLOTS:
         QVERIFY(timeSinceSave.elapsed() > 900);
     }
 
-    // The photo arrives when the next guest's form already needs the scanner.
+    // The form is closed before the photo of the scanned document has arrived. The photo is still assigned to the
+    // guest, and the scanner is then released.
     void latePhotoReachesClosedForm()
     {
         auto *scanner = guestTiles->findChild<DocumentScanner *>();
@@ -661,7 +684,8 @@ private Q_SLOTS:
         QTRY_VERIFY(!devices->setSimulatedState("101", "lay")); // the scanner is free again
     }
 
-    // The device doesn't say which guest the photo belongs to.
+    // The first document's photo never arrives. The device sends photos without an ID number, so the next photo could
+    // be assigned to the wrong guest.
     void missingPhotoIsNotAssignedToNextGuest()
     {
         const auto originalTimeout = std::exchange(DocumentScanner::maxPhotoWait, std::chrono::milliseconds(1000));

@@ -129,7 +129,8 @@ private Q_SLOTS:
         QVERIFY(!questionOf("resrv_cancel", false).contains(".00"));
     }
 
-    // Two umbrellas are rented without a reply in between that updates the server time.
+    // Two umbrellas are rented right after each other, without a reply in between that updates the server time. The two
+    // rentals must still have different times.
     void identicalRentalsAreSeparate()
     {
         ShownStay shown;
@@ -170,7 +171,8 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select sta from message_locator where content like 'Call%'"), "I");
     }
 
-    // Stays that can't be changed are left out.
+    // The main guest's stay is linked with another room and with a stay that has ended, which can't be changed any
+    // more.
     void partyChangeListsOneRowPerRoom()
     {
         auto main = makeGuest(7, 7, "Ann");

@@ -47,19 +47,20 @@ private Q_SLOTS:
             hotel->store.cell("select id from master_base where sta = 'R' and rmno <> '' order by arr").toString();
         simulateFailure(*hotel, "checkIn", "cut");
         CheckIns::checkInReserved(0, {stay}, {}, {}, {}, {});
-        const auto reported = [&] {
+        const auto reportedStays = [&] {
             return hotel->store.cell("select group_concat(accnt) from police_report").toString();
         };
-        QTRY_COMPARE(reported(), stay);
-        // The list is outdated: the stay is already checked in. The user must close the message first.
+        QTRY_COMPARE(reportedStays(), stay);
+        // The user checks in the same stay again from an outdated list. A message says that the guest is already in the
+        // house, and the action ends when the user closes it.
         QWidget desk;
         desk.show();
-        bool isOver = false;
-        CheckIns::checkInReserved(0, {stay}, {}, {}, {this, [&](const auto &) { isOver = true; }}, {});
+        bool isActionDone = false;
+        CheckIns::checkInReserved(0, {stay}, {}, {}, {this, [&](const auto &) { isActionDone = true; }}, {});
         QTRY_VERIFY(desk.findChild<TheAlert *>());
-        QVERIFY(!isOver && clickButton(desk, "okLabel") && isOver);
+        QVERIFY(!isActionDone && clickButton(desk, "okLabel") && isActionDone);
         QTest::qWait(300);
-        QCOMPARE(reported(), stay);
+        QCOMPARE(reportedStays(), stay);
     }
 
     // The connection is lost while two guests are checked in.
@@ -86,7 +87,8 @@ private Q_SLOTS:
             "II");
     }
 
-    // The server confirmed the check-in, but the stay can't be reloaded.
+    // The server has confirmed the check-in, but the request that reloads the stay fails. The form still has to show
+    // both guests as checked in.
     void failedReloadShowsSharerCheckedIn()
     {
         const Num id = hotel->store
@@ -142,7 +144,7 @@ private Q_SLOTS:
         hotel->store.run("update master_base set sta = 'R', is_send = 'F' where id = ?", {room.id.toDouble()});
     }
 
-    // Two users add the same guest to a room.
+    // Two users add the same guest to a room, both starting from the same version of the stay.
     void sharerAddedTwiceIsSavedOnce()
     {
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
@@ -160,7 +162,8 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where id_no = 'N7700001'"), 1);
     }
 
-    // The sharer is added before the program checks whether the first change was saved.
+    // The reply to a first change was lost. Before the program asks the server about the outcome, the user adds a
+    // sharer, whose save reports the sharer to the police.
     void sharerAddedAfterLostReplyIsReportedOnce()
     {
         const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
@@ -182,7 +185,8 @@ private Q_SLOTS:
         QCOMPARE(policeReportsOf("Liv Moe"), 1);
     }
 
-    // The guests of the other rooms are reported when their names are known.
+    // A guest has booked two rooms, and both are checked in under the same name. The police get one report for this
+    // guest, and another one when the actual guest of the second room is entered.
     void bookerOfSeveralRoomsIsReportedOnce()
     {
         setOption("interface", "send_to_police", "T");
@@ -238,7 +242,8 @@ private Q_SLOTS:
         QCOMPARE(devices->receivedCommands.filter("Vera Holt").size(), 1);
     }
 
-    // A power failure happened while the stay was being sent.
+    // The program has ended while a check-in was being sent, and the server doesn't know the stay. After the next
+    // login, its form is in the tray again.
     void unsentStayIsListedAsOpen()
     {
         FMasterDto stay;
@@ -257,7 +262,8 @@ private Q_SLOTS:
         unansweredRequest.discard();
     }
 
-    // The sharer was checked in without a document number.
+    // The user has opened a reservation instead of checking in a walk-in, whose companion isn't registered yet. The
+    // notice about the companion disappears when a sharer with the same name is checked in.
     void sharerIsFoundInReservedGuestsRoom()
     {
         NoticeBar bar;
@@ -294,7 +300,8 @@ private Q_SLOTS:
         QVERIFY(!NoticeBar::hasNotice("unreadJohn Smith"));
     }
 
-    // The reply is lost, and the user doesn't press "Check again".
+    // The reply to a check-in is lost, and the user doesn't react to the message. The program finds out by itself that
+    // the guest was checked in, and runs the tasks that follow.
     void followUpsRunWithoutUser()
     {
         QWidget desk;
@@ -305,20 +312,22 @@ private Q_SLOTS:
 
         auto *save = new StaySave(stay, {});
         QSignalSpy failed(save, &StaySave::failed), saved(save, &StaySave::saved);
-        // Requests of the form, such as a deposit, must then run in the background.
-        bool isApart = false;
-        connect(save, &StaySave::saved, this, [&] { isApart = BackgroundScope::current(); });
+        // The user may be doing something else by now, so requests that follow the save, such as a deposit, must run in
+        // the background.
+        bool isInBackground = false;
+        connect(save, &StaySave::saved, this, [&] { isInBackground = BackgroundScope::current(); });
         save->start();
         QTRY_COMPARE(failed.size(), 1);
         QVERIFY(desk.findChild<TheAlert *>());
         QTRY_COMPARE(saved.size(), 1);
-        QVERIFY(isApart);
+        QVERIFY(isInBackground);
         QTRY_VERIFY(!desk.findChild<TheAlert *>());
         QTRY_COMPARE(policeReportsOf("Nora Holm"), 1);
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
     }
 
-    // A colleague replaces the guest while the user types the phone number.
+    // While the user types the guest's phone number, a colleague replaces the guest. The number must not be saved for
+    // the new guest.
     void replacedGuestDropsPhone()
     {
         QWidget desk;
@@ -340,7 +349,7 @@ private Q_SLOTS:
                  "Eva Lund");
     }
 
-    // The room was sold before its guests were named.
+    // A room was checked in without a name. The user then enters two guests, and the reply to this save is lost.
     void lostReplyNamesBothGuestsOfSoldRoom()
     {
         QWidget desk;
@@ -367,7 +376,8 @@ private Q_SLOTS:
         QTRY_COMPARE(policeReportsOf("Per Lunde"), 1);
     }
 
-    // The form still treats the guest as new, although the background check has completed the save.
+    // The reply to a check-in is lost, and a background check finds the saved stay. The form still shows the guest as
+    // new. Its next save has to change this stay instead of checking the guest in again.
     void staleFormUpdatesSavedSharer()
     {
         QWidget desk;
@@ -375,16 +385,16 @@ private Q_SLOTS:
         auto stay = makeWalkIn("Runa Vik");
         simulateFailure(*hotel, "saveWalkIn", "cut");
         simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
-        auto *first = new StaySave(stay, {});
-        QSignalSpy failed(first, &StaySave::failed);
-        first->start();
+        auto *firstSave = new StaySave(stay, {});
+        QSignalSpy failed(firstSave, &StaySave::failed);
+        firstSave->start();
         QTRY_COMPARE(failed.size(), 1);
         clickButton(desk, "close_label");
         QTRY_COMPARE(policeReportsOf("Runa Vik"), 1);
         stay.masterBase.remark = "late";
-        auto *again = new StaySave(stay, {});
-        QSignalSpy saved(again, &StaySave::saved);
-        again->start();
+        auto *secondSave = new StaySave(stay, {});
+        QSignalSpy saved(secondSave, &StaySave::saved);
+        secondSave->start();
         QTRY_COMPARE(saved.size(), 1);
         QCOMPARE(hotel->store.cell("select group_concat(m.remark) from master_base m join master_guest g using (id) "
                                    "where g.name = 'Runa Vik'"),
@@ -395,7 +405,8 @@ private Q_SLOTS:
                          "'Runa Vik')"); // frees one of the last rooms
     }
 
-    // The background check stops if the user saves the stay again.
+    // The reply to a check-in is lost, and a background check starts. The user saves the stay again meanwhile, so only
+    // one of the two may report the guest to the police.
     void backgroundSaveYieldsToUser()
     {
         QWidget desk;
@@ -403,21 +414,22 @@ private Q_SLOTS:
         const auto stay = makeWalkIn("Olga Lind");
         simulateFailure(*hotel, "saveWalkIn", "cut");
         simulateFailure(*hotel, "findMasterBaseInHotel", "fail");
-        auto *first = new StaySave(stay, {});
-        QSignalSpy failed(first, &StaySave::failed);
-        first->start();
+        auto *firstSave = new StaySave(stay, {});
+        QSignalSpy failed(firstSave, &StaySave::failed);
+        firstSave->start();
         QTRY_COMPARE(failed.size(), 1);
         simulateFailure(*hotel, "updateMaster", "slow");
         clickButton(desk, "close_label");
-        auto *again = new StaySave(stay, {});
-        QSignalSpy saved(again, &StaySave::saved);
-        again->start();
+        auto *secondSave = new StaySave(stay, {});
+        QSignalSpy saved(secondSave, &StaySave::saved);
+        secondSave->start();
         QTRY_COMPARE(saved.size(), 1);
         QTRY_VERIFY(PendingTask::all("police/server").isEmpty());
         QCOMPARE(policeReportsOf("Olga Lind"), 1);
     }
 
-    // An attachment that a colleague has added must not be taken for a missing deposit.
+    // The user and a colleague have changed the same phone number. The colleague has also added an attachment, whose
+    // flag must reach the form together with the user's save.
     void conflictingChangeNeedsConfirmation()
     {
         QWidget desk;
@@ -451,29 +463,31 @@ private Q_SLOTS:
         }
     }
 
-    // Changing a room also changes its main guest's stay, whose form may have unsaved edits.
+    // A room change saves a stay whose form may contain unsaved edits. Their copy in the tray is kept. It is only
+    // removed when the form itself is saved.
     void changeInOneFormKeepsEditsInAnother()
     {
         const Num id = hotel->store.cell("select max(id) from master_base where sta = 'I'").toDouble();
         auto &tray = TrayManager::getInstance();
-        for (const bool isApart : {true, false}) {
+        for (const bool isRoomChange : {true, false}) {
             TrayData trayItem;
             trayItem.id = id;
             trayItem.isSaved = false;
             tray.addTray(trayItem);
             const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
             auto editedStay = loaded;
-            editedStay.masterBase.remark = isApart ? "moved" : "typed";
+            editedStay.masterBase.remark = isRoomChange ? "moved" : "typed";
             auto *save = new StaySave(editedStay, loaded);
-            save->keepsTrayItem = isApart;
+            save->keepsTrayItem = isRoomChange;
             QSignalSpy saved(save, &StaySave::saved);
             save->start();
             QTRY_COMPARE(saved.size(), 1);
-            QCOMPARE(tray.hasUnsavedItems(), isApart);
+            QCOMPARE(tray.hasUnsavedItems(), isRoomChange);
         }
     }
 
-    // A guest can't have another guest's number unless both are swapped.
+    // The user gives a guest the ID number of another guest in the room. This is refused as a duplicate until the other
+    // guest gets the first guest's number.
     void sharersCanSwapNumbers()
     {
         setOption("walkin", "check_same_idno", "T");
@@ -491,10 +505,10 @@ private Q_SLOTS:
         stay.replaceRecord(room);
         IdentityCheck check(stay, false);
         const auto isRefused = [&] {
-            bool isKnown = false;
+            bool isCheckDone = false;
             check.checkDuplicateIdNo(*stay);
-            check.runWhenChecked({this, [&] { isKnown = true; }});
-            return QTest::qWaitFor([&] { return isKnown; }, 60000) && check.isIdNoRejected(*stay);
+            check.runWhenChecked({this, [&] { isCheckDone = true; }});
+            return QTest::qWaitFor([&] { return isCheckDone; }, 60000) && check.isIdNoRejected(*stay);
         };
         stay->masterGuest.idNo = room.masterLiveList[0].masterGuest.idNo;
         QVERIFY(isRefused());
@@ -507,51 +521,52 @@ private Q_SLOTS:
         NoticeBar bar;
         const auto card = hotel->store.rows("select accnt, rmno from doorcard_business where card_sta = 'I'").value(0);
         const Num id = value(card, "accnt").toDouble();
-        const auto rmno = value(card, "rmno").toString(), early = Language::text("door_card_ends_early");
-        const auto opensOld = [&](const QString &room) {
+        const auto rmno = value(card, "rmno").toString(), endsEarlyText = Language::text("door_card_ends_early");
+        const auto opensOldRoomText = [&](const QString &room) {
             return LanguageUtil::getMessage(Language::text("door_card_opens_old"), rmno, room);
         };
         const auto before = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
-        auto last = before;
-        const auto change = [&](int days, const QString &room) {
-            auto now = before;
-            now.masterBase.dep = before.masterBase.dep.addDays(days);
-            now.masterBase.rmno = room;
-            OutdatedCards::checkCardsAfterChange(std::exchange(last, now), now);
+        auto previousStay = before;
+        const auto changeStay = [&](int days, const QString &room) {
+            auto changedStay = before;
+            changedStay.masterBase.dep = before.masterBase.dep.addDays(days);
+            changedStay.masterBase.rmno = room;
+            OutdatedCards::checkCardsAfterChange(std::exchange(previousStay, changedStay), changedStay);
         };
-        const auto isQuiet = [&] {
+        const auto staysWithoutNotice = [&] {
             QTest::qWait(200);
             return !bar.isVisible();
         };
-        change(0, rmno);
-        change(-1, rmno);
-        QVERIFY(isQuiet());
-        change(2, rmno);
-        QTRY_VERIFY(NoticeBar::hasNotice(early));
-        change(0, rmno); // the longer stay was a typing error
-        QTRY_VERIFY(!NoticeBar::hasNotice(early));
-        change(0, "999");
-        QTRY_VERIFY(NoticeBar::hasNotice(opensOld("999")));
-        change(1, "998");
-        QTRY_VERIFY(NoticeBar::hasNotice(opensOld("998")) && !NoticeBar::hasNotice(opensOld("999")));
-        change(1, rmno);
-        QTRY_VERIFY(NoticeBar::hasNotice(early) && !NoticeBar::hasNotice(opensOld("998")));
+        changeStay(0, rmno);
+        changeStay(-1, rmno);
+        QVERIFY(staysWithoutNotice());
+        changeStay(2, rmno);
+        QTRY_VERIFY(NoticeBar::hasNotice(endsEarlyText));
+        changeStay(0, rmno); // the longer stay was a typing error
+        QTRY_VERIFY(!NoticeBar::hasNotice(endsEarlyText));
+        changeStay(0, "999");
+        QTRY_VERIFY(NoticeBar::hasNotice(opensOldRoomText("999")));
+        changeStay(1, "998");
+        QTRY_VERIFY(NoticeBar::hasNotice(opensOldRoomText("998")) && !NoticeBar::hasNotice(opensOldRoomText("999")));
+        changeStay(1, rmno);
+        QTRY_VERIFY(NoticeBar::hasNotice(endsEarlyText) && !NoticeBar::hasNotice(opensOldRoomText("998")));
         OutdatedCards::dismissNotices({id});
-        QVERIFY(!NoticeBar::hasNotice(early));
+        QVERIFY(!NoticeBar::hasNotice(endsEarlyText));
         hotel->store.run("update doorcard_business set \"end\" = ? where accnt = ?",
                          {before.masterBase.dep.addDays(3), id.toDouble()});
-        change(3, rmno);
-        QVERIFY(isQuiet());
-        change(4, rmno);
-        QTRY_VERIFY(NoticeBar::hasNotice(early));
+        changeStay(3, rmno);
+        QVERIFY(staysWithoutNotice());
+        changeStay(4, rmno);
+        QTRY_VERIFY(NoticeBar::hasNotice(endsEarlyText));
         hotel->store.run("update doorcard_log set num = 0 where accnt = ?", {id.toDouble()});
         Q_EMIT DoorCardManager::instance()->roomCardCancelled(rmno);
-        QTRY_VERIFY(!NoticeBar::hasNotice(early));
-        change(5, rmno);
-        QVERIFY(isQuiet());
+        QTRY_VERIFY(!NoticeBar::hasNotice(endsEarlyText));
+        changeStay(5, rmno);
+        QVERIFY(staysWithoutNotice());
     }
 
-    // A colleague may have sold the last room in the meantime.
+    // No room of this type is free any more when the walk-in is saved, for example because a colleague has sold the
+    // last one.
     void overbookingNeedsConfirmation()
     {
         QWidget desk;

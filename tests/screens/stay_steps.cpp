@@ -113,7 +113,8 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
-    // If a colleague has changed the same field, the program asks before it overwrites the change.
+    // Before a save overwrites a colleague's change of the same field, the program asks the user. So it has to compare
+    // every field that the user can edit.
     void everyEditableFieldIsCompared()
     {
         RateFields rates(nullptr, stay, *pricing, "");
@@ -134,7 +135,7 @@ private Q_SLOTS:
         QCOMPARE(findIgnoredFields(blockTables, record, firstBlock), "");
     }
 
-    // Dates can be typed, or only be selected from the next days.
+    // Depending on an option of the hotel, the user can type any date, or only select one of the next days.
     void dateEntryFollowsHotelOption()
     {
         for (const char *option : {"N", "Y"}) {
@@ -144,7 +145,8 @@ private Q_SLOTS:
         }
     }
 
-    // The previous stay has 200 nights, more than the page offers.
+    // The previous stay has 200 nights, which is more than the page allows for a new stay. The next stay must not get
+    // its room or its length.
     void nextStayDoesNotKeepPreviousRoom()
     {
         ShownStay shown;
@@ -165,7 +167,7 @@ private Q_SLOTS:
         QCOMPARE(shown->masterBase.arr.daysTo(shown->masterBase.dep), 1);
     }
 
-    // A sharer of the previous room was shown last.
+    // The step shows a sharer when another room is opened. It must then show the main guest of the new room.
     void nextStayDoesNotKeepPreviousGuest()
     {
         ShownStay shared;
@@ -181,13 +183,14 @@ private Q_SLOTS:
         next.masterGuest.name = "Anna Lin";
         shared.replaceRecord(next);
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
-        // The shown sharer is removed by a server change.
+        // The step shows a sharer whom the server removes. It must then show the main guest.
         guests.addGuest();
         shared.applyServerChange([](FMasterDto &stay) { stay.masterLiveList.clear(); });
         QCOMPARE(guests.shownGuest().masterGuest.name, "Anna Lin");
     }
 
-    // The country is invalid, such as "Ger".
+    // The user has typed an invalid country, such as "Ger". The field stays marked when the user leaves the step and
+    // comes back.
     void invalidGuestFieldStaysMarked()
     {
         ShownStay shared;
@@ -209,7 +212,8 @@ private Q_SLOTS:
         QCOMPARE(shared->masterLiveList.size(), 1);
     }
 
-    // The guest was only named, and now shows a passport, which needs a country.
+    // The reservation contains only the guest's name, which is valid. When a passport number is added, the country and
+    // the sex are required, too.
     void scannedDocumentShowsMissingFields()
     {
         ShownStay named;
@@ -227,7 +231,7 @@ private Q_SLOTS:
         QVERIFY(guests.validate());
     }
 
-    // A typing error in the hour or in the year.
+    // The user has mistyped the hour or the year of the departure.
     void invalidDepartureIsMarkedAtItsField_data()
     {
         QTest::addColumn<int>("field");
@@ -257,7 +261,8 @@ private Q_SLOTS:
         QVERIFY(!roomStep->validate());
     }
 
-    // The door card must not end at midnight because of a typing error.
+    // The user types the invalid time 12:75. The stay keeps the previous time instead of midnight, at which the door
+    // card would end.
     void invalidHourKeepsFormerValue()
     {
         const auto typeInvalidTime = [](StayStep &step, int field) {
@@ -286,7 +291,8 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
-    // Blocks with their own time keep it, such as the later one here.
+    // The user changes the arrival time of a reservation with two blocks. The block that arrives on a later day at its
+    // own time keeps this time.
     void arrivalHourAppliesToAllBlocks()
     {
         setOption("ratemode", "morning_time_half_rmrate", "06:00");
@@ -326,7 +332,7 @@ private Q_SLOTS:
         QCOMPARE(stay->masterBase.cutoffDate, record.masterBase.cutoffDate);
     }
 
-    // The time can be typed in either step.
+    // A reservation with a single block shows its arrival time in two steps. The user can change it in either of them.
     void singleBlockSharesArrivalHour()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
@@ -363,7 +369,8 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
-    // The reply to a member card sets the departure time.
+    // While the user is typing the departure date, a late reply about a member's card sets the departure time. The
+    // digits that were already typed must be kept.
     void lateReplyKeepsTypedDate()
     {
         auto record = DataUtil::generateInitFMasterDto();
@@ -380,7 +387,7 @@ private Q_SLOTS:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QCOMPARE(stay->masterBase.dep, QDateTime(departureDate, QTime(14, 30)));
 
-        // Hourly prices have a minimum number of hours, but don't reduce a longer stay.
+        // The user enters more hours than the minimum of the hourly price, which must not reduce them.
         record.masterBase.rsvClass = StayClass::DAY_USE;
         stay.replaceRecord(record);
         roomStep->opened();
@@ -491,7 +498,8 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
-    // A second click on the button must not change anything.
+    // The user clicks the button of a stay class twice. The second click must neither deselect the class nor move the
+    // focus back to the button.
     void choosingStayClassMovesFocusToDates()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
@@ -523,7 +531,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
-    // Input into a locked price would be ignored.
+    // If the prices are locked, the fields would ignore what the user types. So Tab must not move the focus into them.
     void lockedPriceIsSkippedByTab()
     {
         QList<RsvRate> nights(2);
@@ -540,7 +548,8 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
-    // One start date is typed without the year, and the other is after the last night.
+    // The user sets one price from a start date on, typed without the year. The first date covers the last two nights,
+    // the second one is after the last night and changes none.
     void priceRangeChangesOnlyItsNights()
     {
         QList<RsvRate> nights(5);
@@ -599,7 +608,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
     }
 
-    // The guest is also replaced if the former name was deleted first.
+    // The user deletes the guest's name and then types another one. The ID number of the former guest is removed.
     void renamedReservationReplacesGuest()
     {
         ShownStay reservation;
@@ -626,7 +635,8 @@ private Q_SLOTS:
         QCOMPARE(reservation->masterGuest.sex + reservation->masterGuest.nation, "1CN");
     }
 
-    // The booker's name is copied to the guest until the guest has another name.
+    // The user types the booker's name and corrects it repeatedly. The guest's name follows these corrections until the
+    // guest has a different name.
     void correctedBookerNameCorrectsGuest()
     {
         ShownStay reservation;
@@ -805,7 +815,8 @@ private Q_SLOTS:
         QCOMPARE(rates.findChild<CardNumberInput *>()->text(), "V2");
     }
 
-    // The message must not claim that the room is missing.
+    // The room that the user has typed was refused. The message must give this reason, not claim that no room was
+    // entered.
     void refusedRoomNamesReason()
     {
         auto record = makeStayInHouse();
@@ -818,7 +829,8 @@ private Q_SLOTS:
         QVERIFY(showsText("room_taken"));
     }
 
-    // "1" for one more night would mean a date in the past, as nights count from the arrival.
+    // The guest arrived three days ago, and the user types "1" to add a night. But nights count from the arrival, so
+    // the departure would be in the past.
     void departureCannotBeInThePast()
     {
         auto record = makeStayInHouse();
@@ -856,7 +868,8 @@ private Q_SLOTS:
         screen.closed();
     }
 
-    // Without a decision about who pays for the better room, the guest keeps the old one.
+    // The user selects a better room, and the program asks whether the guest has to pay for it. If the user presses
+    // Esc, the guest keeps the previous room.
     void upgradeNeedsDecision()
     {
         setOption("walkin", "rmno_upgrade_f", "T");

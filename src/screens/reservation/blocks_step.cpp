@@ -137,7 +137,7 @@ void ResrvStep1::getPageValues()
     fields->getPageValues();
 }
 
-int ResrvStep1::shownGuestOrBlock() const { return pricing.blockIndex(); }
+int ResrvStep1::shownGuestOrBlockIndex() const { return pricing.blockIndex(); }
 
 void ResrvStep1::showGuestOrBlock(int index)
 {

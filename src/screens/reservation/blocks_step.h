@@ -19,7 +19,7 @@ public:
     void opened() override;
     void setPageValues() override;
     void getPageValues() override;
-    int shownGuestOrBlock() const override;
+    int shownGuestOrBlockIndex() const override;
     void showGuestOrBlock(int index) override;
     bool validate() override;
     bool isAwaitingReply() const override;

@@ -220,19 +220,19 @@ void ResrvList::reloadLists()
                                      MivoUtil::showFaultMessage(fault);
                                      showRooms();
                                  }};
-    lines({}, id,
-          {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
-               reservationRooms = rows;
-               freeRoomsQueryKey.clear();
-               const auto [all, arranged] = countRooms(reservationRooms);
-               if (const auto [requested, before] = std::exchange(countsBeforeAssignment, {});
-                   arranged - before < requested)
-                   TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), requested,
-                                                           std::max(0, arranged - before)));
-               roomCountLabel->setText(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), all, arranged));
-               showRooms();
-               updateSelection();
-           })},
+    lines({}, id, {contextWhileOpen(), latestRoomsRequest([this](const QList<ResrvListDto> &rows) {
+                       reservationRooms = rows;
+                       freeRoomsQueryKey.clear();
+                       const auto [totalRooms, assignedRooms] = countRooms(reservationRooms);
+                       if (const auto [requested, before] = std::exchange(countsBeforeAssignment, {});
+                           assignedRooms - before < requested)
+                           TheAlert::show(LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), requested,
+                                                                   std::max(0, assignedRooms - before)));
+                       roomCountLabel->setText(
+                           LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), totalRooms, assignedRooms));
+                       showRooms();
+                       updateSelection();
+                   })},
           failed);
 }
 
@@ -331,7 +331,7 @@ void ResrvList::fetchFreeRooms()
     if (std::exchange(freeRoomsQueryKey, key) == key)
         return;
     freeRooms->setRows({}); // the previous rooms are of another type or free on other days
-    const IgnoreFailures quiet;
+    const IgnoreFailures ignoreFailures;
     FRoomFacadeService::listByRoomQuery({}, {}, freeRoomsQuery(room),
                                         {contextWhileOpen(), latestFreeRoomsRequest([this](const QVariantList &free) {
                                              freeRooms->setRows(free);
@@ -410,9 +410,9 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
         FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
                                                         {login, saved}, failed);
     };
-    const auto addLatinNameAndSave = [saveGuest, login, keysWait = TypeAhead::pauseInput(this)](FMasterDto guest) {
+    const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](FMasterDto guest) {
         NameSplitUtil::fetchLatinName(guest.masterGuest.name,
-                                      {login, [saveGuest, guest, keysWait](const QString &latin) mutable {
+                                      {login, [saveGuest, guest, inputPause](const QString &latin) mutable {
                                            guest.masterGuest.name2 = latin;
                                            saveGuest(guest);
                                        }});

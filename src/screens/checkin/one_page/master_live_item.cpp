@@ -68,24 +68,25 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
 {
     auto *nameTi = new QLineEdit;
     setPlaceholder(nameTi, "guest_unnamed");
-    GuestFields guest(nameTi);
-    guest.mobile.rules.locks.clear();
+    GuestFields guestFields(nameTi);
+    guestFields.mobile.rules.locks.clear();
     // The nationality is only shown for documents other than the national ID, which implies it.
-    guest.nation.rules.isShown = [](const FieldTable &tile) {
+    guestFields.nation.rules.isShown = [](const FieldTable &tile) {
         MasterGuest person;
         person.idCode = tile.text("masterGuest.idCode");
         return !person.idCode.isEmpty() && !IdentityCheck::hasNationalIdType(person);
     };
-    auto policy = guest.nation.control->sizePolicy();
+    auto policy = guestFields.nation.control->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
-    guest.nation.control->setSizePolicy(policy);
-    fields = new FieldTable(this, {guest.name, guest.idCode, guest.idNo, guest.nation, guest.mobile, guest.memberNo});
+    guestFields.nation.control->setSizePolicy(policy);
+    fields = new FieldTable(this, {guestFields.name, guestFields.idCode, guestFields.idNo, guestFields.nation,
+                                   guestFields.mobile, guestFields.memberNo});
     const QList<QWidget *> widgets{nameTi,
-                                   guest.idCode.control,
-                                   guest.idNo.control,
-                                   guest.nation.control,
-                                   guest.mobile.control,
-                                   guest.memberNo.control,
+                                   guestFields.idCode.control,
+                                   guestFields.idNo.control,
+                                   guestFields.nation.control,
+                                   guestFields.mobile.control,
+                                   guestFields.memberNo.control,
                                    cardLevel,
                                    timesIn,
                                    closeButton};

@@ -79,16 +79,16 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     bindShortcut(addRsvSrc, Qt::ALT | Qt::Key_A);
     setStyleClass(rsvNo, "muted");
 
-    const auto withMeasures = [](const WideForm &form) {
+    const auto applyMeasures = [](const WideForm &form) {
         form->measures.paddingTop = 0;
         form->measures.maxHeaderWidth = 140;
         form->measures.horizontalGap = form->measures.verticalGap = 8;
         return form;
     };
-    auto payerForm = withMeasures(payerFields->form(2));
+    auto payerForm = applyMeasures(payerFields->form(2));
     payerForm->measures.paddingRight.reset(); // the fields keep their natural width
     partners->companyInput->setMinimumWidth(Theme::size(240));
-    const auto createLine = [](const WideForm &form, QWidget *beside) {
+    const auto createFormRow = [](const WideForm &form, QWidget *beside) {
         Row row{noMargin, {form, 1}, beside};
         beside->setFixedHeight(Theme::size(Theme::Control));
         row->setAlignment(beside, Qt::AlignTop);
@@ -104,10 +104,10 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     rsvSrcGroup->setContentsMargins(0, 0, 0, 0);
     Column{noMargin, rsvSrcGroup, Row{noMargin, addRsvSrc, stretch}, stretch}.attachTo(blockRowsWidget);
     Column{noMargin,
-           createLine(withMeasures(guestFields->form(4)), scanner),
-           createLine(payerForm, rsvNo),
+           createFormRow(applyMeasures(guestFields->form(4)), scanner),
+           createFormRow(payerForm, rsvNo),
            {area, 1},
-           withMeasures(otherFields->form(3))}
+           applyMeasures(otherFields->form(3))}
         .attachTo(this);
 
     connect(scanner, &QPushButton::clicked, this, [this] { isScanRequested = true; });

@@ -17,7 +17,7 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
     , guests(new RoomGuests(this, stay, warnBtn,
                             {.writeInputToGuests = [this] { getPageValues(); },
                              .currentGuestIndex = [this] { return selectedGuestIndex; },
-                             .maxSharers = 3, // limited by the space on the page
+                             .maxSharers = 3, // the page has no space for more guests
                              .requiredFields = RequiredGuestField::Name | RequiredGuestField::RealName |
                                                RequiredGuestField::IdType | RequiredGuestField::IdNo |
                                                RequiredGuestField::Mobile | RequiredGuestField::MemberNo,
@@ -34,9 +34,9 @@ RoomGuestsEditor::RoomGuestsEditor(ShownStay &stay)
         button->setFocusPolicy(Qt::ClickFocus);
     liveMasterG->setSpacing(Theme::size(2));
     liveMasterG->addWidget(MasterLiveItem::createColumnCaptions());
-    Column all{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG};
-    all->setSpacing(Theme::size(2));
-    all.attachTo(this);
+    Column pageLayout{noMargin, Row{addPeople, stretch, warnBtn}, liveMasterG};
+    pageLayout->setSpacing(Theme::size(2));
+    pageLayout.attachTo(this);
 
     connect(guests, &RoomGuests::changed, this, [this](int guest) {
         if (guest < tiles.size())

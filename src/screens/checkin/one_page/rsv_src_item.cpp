@@ -37,9 +37,9 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
         form->measures.horizontalGap = form->measures.verticalGap = 8;
     }
     days->measures.paddingRight.reset();
-    Row all{days, {costs, 1}, closeButton};
-    all->setContentsMargins(Theme::size(12), Theme::size(12), Theme::size(4), Theme::size(4));
-    all.attachTo(this);
+    Row rowLayout{days, {costs, 1}, closeButton};
+    rowLayout->setContentsMargins(Theme::size(12), Theme::size(12), Theme::size(4), Theme::size(4));
+    rowLayout.attachTo(this);
 
     for (auto *table : {blockForm->fieldTable, rateFields})
         connect(table, &FieldTable::edited, this, [this, table](const QByteArray &name) {

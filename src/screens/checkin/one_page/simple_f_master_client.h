@@ -14,7 +14,7 @@ public:
 
 protected:
     QString initialStepName() const override;
-    void openScreenAfterClosing() override { leaveToRoomBoard(); }
+    void leaveScreen() override { leaveToRoomBoard(); }
     void confirmDeposit(const Callback<> &proceed) override;
     void chooseOtherRoom() override;
     void showSaved(const FMasterDto &answer, bool isAutomatic) override;

@@ -57,12 +57,12 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     const auto payerForm = rateFields->payerFields->form();
     roomForm->measures = salesForm->measures = measures;
     payerForm->measures = {.paddingTop = 0, .paddingRight = 0, .verticalGap = 0};
-    Column all{noMargin,  Row{noMargin, roomFields->rbgRsvClass, rateFields->guestGroup, {payerForm, 1}},
-               guests,    roomForm,
-               payment,   payInfoBorder,
-               salesForm, stretch};
-    all->setSpacing(Theme::size(2)); // leaves enough space for four guests
-    all.attachTo(this);
+    Column pageLayout{noMargin,  Row{noMargin, roomFields->rbgRsvClass, rateFields->guestGroup, {payerForm, 1}},
+                      guests,    roomForm,
+                      payment,   payInfoBorder,
+                      salesForm, stretch};
+    pageLayout->setSpacing(Theme::size(2)); // leaves enough space for four guests
+    pageLayout.attachTo(this);
 
     connect(rateFields->guestGroup, &ButtonBar::pressed, this, [this](int type) {
         if (type == RateGuestType::Member)
@@ -97,7 +97,7 @@ void WalkInPage::updateAccountBar()
     const auto &base = stay->masterBase;
     for (int i = 0; i < accountAmounts.size(); ++i)
         accountAmounts[i]->setText(accountLines[i].second(base).toString());
-    QStringList numbers{base.rsvNo, base.crsNo}; // assigned by the hotel and by the booking centre
+    QStringList numbers{base.rsvNo, base.crsNo}; // the reservation numbers of the hotel and of the booking centre
     numbers.removeAll(QString());
     rsvNoLink->setText(Language::text("res") + u' ' + numbers.join(" / "));
     rsvNoLink->setVisible(!numbers.isEmpty());

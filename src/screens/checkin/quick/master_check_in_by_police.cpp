@@ -49,13 +49,13 @@ constexpr CodeList SuggestReservedRoom{
     .hidesCode = true};
 
 // All fields are aligned in three columns, which are as wide as the list. Hidden fields don't move the others.
-constexpr double gap = 6, caption = 104, field = 206, listWidth = 3 * (caption + field) + 5 * gap;
+constexpr double gap = 6, captionWidth = 104, fieldWidth = 206, listWidth = 3 * (captionWidth + fieldWidth) + 5 * gap;
 constexpr FormLayout::Measures measures{.paddingLeft = 0,
                                         .paddingTop = 0,
                                         .horizontalGap = gap,
                                         .verticalGap = 8,
-                                        .headerWidth = caption,
-                                        .bodyWidth = field};
+                                        .headerWidth = captionWidth,
+                                        .bodyWidth = fieldWidth};
 
 QCheckBox *makeCheckBox(const char *text)
 {
@@ -143,7 +143,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     createDetailsForm();
     setPlaceholder(filterRmno, "room_no");
     filterRmno->setFixedWidth(Theme::size(120));
-    guestGrid->setFixedSize(Theme::size(listWidth), Theme::size(174)); // five whole rows
+    guestGrid->setFixedSize(Theme::size(listWidth), Theme::size(174)); // the height of five rows
     setStyleClass(okBtn, "primary");
     setDefaultButton(okBtn);
     setStyleClass(listStatus, "muted");
@@ -344,7 +344,7 @@ void MasterCheckInByPolice::showGuestList()
                             ? RegisteredGuests::filterGuests(guestsWithStays, is_done->isChecked(), rmno)
                             : RegisteredGuests::guestsInRoom(guestsWithStays, typedRoomNumber);
     {
-        const QSignalBlocker quiet(guestGrid);
+        const QSignalBlocker signalBlocker(guestGrid);
         guestGrid->setRows(guests);
     }
     selectGuestInList(shownGuest);
@@ -356,7 +356,7 @@ void MasterCheckInByPolice::showGuestList()
 
 void MasterCheckInByPolice::selectGuestInList(const std::optional<PoliceGuestLog> &guest)
 {
-    const QSignalBlocker quiet(guestGrid);
+    const QSignalBlocker signalBlocker(guestGrid);
     guestGrid->select(guest ? QVariant::fromValue(*guest) : QVariant());
 }
 
@@ -419,7 +419,7 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
     qDeleteAll(liveG->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly));
     companionBoxes.clear();
     Row row{noMargin};
-    const int nameWidth = Theme::size((2 * field + caption) / std::max(3., double(guests.size())) - 5 * gap);
+    const int nameWidth = Theme::size((2 * fieldWidth + captionWidth) / std::max(3., double(guests.size())) - 5 * gap);
     for (const auto &guest : guests) {
         auto *box = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, nameWidth));
         box->setToolTip(guest.name);
@@ -453,7 +453,7 @@ void MasterCheckInByPolice::updateEnabledFields()
     okBtn->setEnabled(!isFinished); // stays enabled during a save, in order to keep the focus
     cancel->setEnabled(!isCheckInRunning);
     rates->setEnabled(!joins);
-    rates->setVisible(!reserved); // the rates of the reservation apply
+    rates->setVisible(!reserved); // the reservation already determines the rate
     depositForm->setEnabled(!joins);
     dur->setEnabled(!joins && !reserved);
     setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
@@ -561,7 +561,7 @@ void MasterCheckInByPolice::validateAndCheckIn()
     const auto checkIn = [=, this] {
         if (isRoomOccupied)
             return joinOccupiedRoom(*guest);
-        const auto confirmPayment = [=, this, keysWait = TypeAhead::pauseInput(this)] {
+        const auto confirmPayment = [=, this, inputPause = TypeAhead::pauseInput(this)] {
             depositForm->confirm(
                 *stay, {this, [=, this] { hasReservation ? checkInReserved(*guest) : checkInWalkIn(*guest); }});
         };
@@ -673,7 +673,7 @@ void MasterCheckInByPolice::checkInWalkIn(const PoliceGuestLog &guest)
         };
         startSave(save);
     };
-    const auto confirmDespiteReservation = [=, this, keysWait = TypeAhead::pauseInput()](const FMasterDto &walkIn) {
+    const auto confirmDespiteReservation = [=, this, inputPause = TypeAhead::pauseInput()](const FMasterDto &walkIn) {
         confirmWalkInDespiteReservation(walkIn, {this, [=] { checkIn(walkIn); }});
     };
     fetchLatinNames(walkInStay, {this, confirmDespiteReservation});
@@ -704,18 +704,18 @@ void MasterCheckInByPolice::finish(Num id, const QVariant &refusedPayment)
     depositForm->startPayment(PaymentForm::Deposit);
     isEdited = false;
     setCheckInRunning(false);
-    const auto show = [this, id, refusedPayment] {
+    const auto openCheckedInStay = [this, id, refusedPayment] {
         close();
         openStay(id, StayScreenChoice::Any,
                  refusedPayment.isValid() ? StaticConst::MASTER_STEP4 : StaticConst::MASTER_STEP5,
                  [refusedPayment](FMasterDto &stay) { stay.value = refusedPayment; });
     };
     if (orgPage == u"roomItem")
-        return show();
+        return openCheckedInStay();
     TheAlert::show(Language::text("police_checked_in"), Language::infoAlert(), TheAlert::YES | TheAlert::NO, nullptr,
                    {this,
-                    [this, show](TheAlert::Button pressed) {
-                        pressed == TheAlert::YES ? show() : fetchStaysOfRegisteredGuests();
+                    [this, openCheckedInStay](TheAlert::Button pressed) {
+                        pressed == TheAlert::YES ? openCheckedInStay() : fetchStaysOfRegisteredGuests();
                     }},
                    {.defaultButtonFlag = TheAlert::YES});
 }

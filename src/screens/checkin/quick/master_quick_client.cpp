@@ -297,7 +297,7 @@ void MasterQuickClient::reloadRoomList()
     QStringList ids;
     for (const auto &line : std::as_const(resrvDetailList))
         ids << line.id.toString();
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     FMasterFacadeService::listDetailResrvListDtoForMasterQuick(
         {}, ids, {contextWhileOpen(), latestLines([this](const QList<ResrvListDto> &lines) { showRoomList(lines); })});
 }
@@ -311,7 +311,7 @@ void MasterQuickClient::showRoomList(const QList<ResrvListDto> &lines)
         setLocked(button, "empty", lines.isEmpty());
     if (lines.isEmpty())
         title->setText(Language::text("quick_pick_rooms"));
-    const QSignalBlocker quiet(dgDetail);
+    const QSignalBlocker signalBlocker(dgDetail);
     dgDetail->setRows(lines);
     const int shownLine = shownRoomIndex();
     dgDetail->select(shownLine < 0 ? QVariant() : QVariant::fromValue(lines[shownLine]));
@@ -364,8 +364,8 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
         return rooms;
     };
     const bool isInShownRoom = hasGuestMatching(*shownRoomStay, hasSameName);
-    const bool isWaiting = !shownRoomStay.isChanged() && !hasGuests(resrvDetailList.value(shownRoomIndex()));
-    if (hasGuestMatching(*shownRoomStay, hasSameIdNo) || (isInShownRoom && !isWaiting))
+    const bool isAwaitingGuests = !shownRoomStay.isChanged() && !hasGuests(resrvDetailList.value(shownRoomIndex()));
+    if (hasGuestMatching(*shownRoomStay, hasSameIdNo) || (isInShownRoom && !isAwaitingGuests))
         return {};
     // First looks for a guest who was already checked in. Such a guest may scan the document only after the save,
     // when the next room is shown, perhaps with a guest of the same name.
@@ -376,7 +376,7 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
         rooms = findRooms(StaySta::RESERVED, hasSameName);
     // Similar names only count if no guest has arrived in the shown room. Otherwise, the person may be sharing
     // this room.
-    if (rooms.isEmpty() && isWaiting && !hasGuestMatching(*shownRoomStay, hasSimilarName))
+    if (rooms.isEmpty() && isAwaitingGuests && !hasGuestMatching(*shownRoomStay, hasSimilarName))
         rooms = findRooms(StaySta::IN_HOUSE, hasSimilarName) + findRooms(StaySta::RESERVED, hasSimilarName);
     if (rooms.isEmpty() && !stayAtScan.isEmpty())
         rooms << stayAtScan.toDouble();
@@ -385,11 +385,11 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
     return [this, document, id = rooms.first()] {
         // A save may store this lambda for a long time. The token that delays key presses is shared, so that
         // it can be released earlier.
-        const auto keysWait = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
+        const auto inputPauseForSwitch = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
         confirmLeave({contextWhileOpen(), [=, this] {
                           if (!(stayIdToReturnTo > 0))
                               stayIdToReturnTo = shownRoomStay->masterBase.id;
-                          inputPause = std::exchange(*keysWait, nullptr);
+                          inputPause = std::exchange(*inputPauseForSwitch, nullptr);
                           loadRoom(roomIndexOfStay(id),
                                    {contextWhileOpen(), [this, document] { guestStep->readDocument(document); }});
                       }});
@@ -402,7 +402,7 @@ void MasterQuickClient::loadRoom(int next, const Callback<> &proceed)
     if (!(line.id > 0))
         return inputPause.reset();
     StayDesk::load(line.id, false, {contextWhileOpen(), latest([this, proceed](const std::optional<FMasterDto> &stay) {
-                                        const auto keysWait = std::exchange(inputPause, nullptr);
+                                        const auto inputPauseForLoad = std::exchange(inputPause, nullptr);
                                         if (!stay)
                                             return void(TheAlert::show(Language::text("data_error")));
                                         showStay(*stay);
@@ -452,9 +452,9 @@ void MasterQuickClient::showTitle()
 void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 {
     const auto leave = [this, proceed] { // a document that is still being read belongs to this room
-        guestStep->runWhenScansDone({contextWhileOpen(), [this, proceed, keysWait = TypeAhead::pauseInput(this)] {
-                                         confirmUnsavedGuests(proceed);
-                                     }});
+        guestStep->runWhenScansDone(
+            {contextWhileOpen(),
+             [this, proceed, inputPauseForLeave = TypeAhead::pauseInput(this)] { confirmUnsavedGuests(proceed); }});
     };
     if (const auto warning = depositStep->unfinishedInputText(); !warning.isEmpty())
         TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leave});
@@ -486,10 +486,10 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
 {
     if (Popup::isCoveredByModalPopup(this)) // the last edit has opened a question
         return;
-    const auto keysWait = TypeAhead::pauseInput(this);
-    activeSave = keysWait;
+    const auto inputPauseForSave = TypeAhead::pauseInput(this);
+    activeSave = inputPauseForSave;
     guestStep->runSaveChecks(
-        {contextWhileOpen(), latestConfirmation([this, then, isConfirmed, keysWait] {
+        {contextWhileOpen(), latestConfirmation([this, then, isConfirmed, inputPauseForSave] {
              guestStep->getPageValues();
              if (!shownRoomStay.isChanged() && shownRoomStay->masterBase.sta != StaySta::RESERVED) {
                  guestStep->focusNameField();
@@ -506,7 +506,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
              const bool lacksDocument =
                  isStillBooker && (shownRoomStay->masterGuest.idNo.isEmpty() || guestStep->isMainGuestReplaceable());
              // Starts again, because another document may have been scanned.
-             const auto saveConfirmed = [this, then, keysWait] {
+             const auto saveConfirmed = [this, then, inputPauseForSave] {
                  guestStep->keepNamedGuests();
                  save(then, true);
              };
@@ -514,7 +514,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
                  return void(TheAlert::confirmDefaultNo(
                      LanguageUtil::getMessage(Language::text("no_document_check_in"), shownRoomStay->displayName()),
                      {contextWhileOpen(), saveConfirmed}));
-             inputPause = keysWait;
+             inputPause = inputPauseForSave;
              confirmAndSend(then);
          })});
 }
@@ -522,11 +522,11 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
 void MasterQuickClient::confirmAndSend(const std::function<void()> &then)
 {
     const auto &base = shownRoomStay.loadedRecord().masterBase;
-    const auto keysWait = std::exchange(inputPause, nullptr); // released if this room isn't saved
+    const auto inputPauseForSave = std::exchange(inputPause, nullptr); // released if this room isn't saved
     if (const auto refusalReason = earlyCheckInRefusalReason(shownRoomStay.loadedRecord()); !refusalReason.isEmpty())
         return void(TheAlert::show(Language::text(refusalReason)));
-    const Callback<> proceed{contextWhileOpen(), latestConfirmation([this, then, keysWait] {
-                                 inputPause = keysWait;
+    const Callback<> proceed{contextWhileOpen(), latestConfirmation([this, then, inputPauseForSave] {
+                                 inputPause = inputPauseForSave;
                                  sendConfirmed(then);
                              })};
     if (base.sta == StaySta::RESERVED)

@@ -154,7 +154,7 @@ void CheckInScreen::runSaveChecksFrom(size_t index)
     };
     if (index == std::size(checks))
         return sendStay();
-    const auto proceed = [this, index, keysWait = TypeAhead::pauseInput(this)] { runSaveChecksFrom(index + 1); };
+    const auto proceed = [this, index, inputPause = TypeAhead::pauseInput(this)] { runSaveChecksFrom(index + 1); };
     (this->*checks[index])({saveContext, proceed});
 }
 

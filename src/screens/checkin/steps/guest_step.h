@@ -26,7 +26,7 @@ public:
     void closed() override;
     void setPageValues() override;
     void getPageValues() override;
-    int shownGuestOrBlock() const override { return shownGuestIndex; }
+    int shownGuestOrBlockIndex() const override { return shownGuestIndex; }
     void showGuestOrBlock(int index) override;
     QString memberSearchPurpose() const override { return QStringLiteral("use"); }
     bool validate() override;

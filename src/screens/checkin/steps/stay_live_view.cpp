@@ -123,11 +123,11 @@ void StayLiveView::updateTotalPrice()
 {
     const auto show = [this] {
         Money total = 0;
-        const auto all = pricedNights();
-        for (const auto &night : all)
+        const auto nights = pricedNights();
+        for (const auto &night : nights)
             total += Money(night.realRate.toDouble());
-        totalPriceLabel->setText(
-            LanguageUtil::getMessage(Language::text("stay_longer_sum"), QString::number(all.size()), total.toString()));
+        totalPriceLabel->setText(LanguageUtil::getMessage(Language::text("stay_longer_sum"),
+                                                          QString::number(nights.size()), total.toString()));
     };
     latestPriceRequest.discardPending();
     if (!usesRateCode() || !newDep->selectedDate().isValid())
@@ -141,10 +141,10 @@ void StayLiveView::openNightPrices()
     if (!newDep->selectedDate().isValid())
         return;
     runWithPrices([this] {
-        auto all = createAddedNights(firstNight, newDep->selectedDate(), priceInput->value(), *ratePrices);
-        for (auto &night : all)
+        auto nights = createAddedNights(firstNight, newDep->selectedDate(), priceInput->value(), *ratePrices);
+        for (auto &night : nights)
             night.type = MarketActivityConstant::DIS_RMFEE;
-        (new ResrvEditRsvRateCalloutPanel(storedStay, ratePrices->isEmpty() ? QList<RsvRate>() : all, false))
+        (new ResrvEditRsvRateCalloutPanel(storedStay, ratePrices->isEmpty() ? QList<RsvRate>() : nights, false))
             ->open(nullptr, true);
     });
 }

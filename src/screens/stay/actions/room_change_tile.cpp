@@ -49,7 +49,7 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
             if (const auto fault = roomConflictError(rmno, roomInfo, days, {}); !fault.isEmpty())
                 showFieldHint(newRoomInput, fault);
         };
-        const IgnoreFailures quiet;
+        const IgnoreFailures ignoreFailures;
         FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {this, showConflict});
     });
     connect(&pricing, &Pricing::selectionRejected, newRoomInput,

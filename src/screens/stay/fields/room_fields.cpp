@@ -112,7 +112,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     const auto isByHour = [this] { return isBookedByHour(); };
     const auto isByNight = [this] { return !isBookedByHour(); };
     const auto isUpgrade = [this] { return !this->stay->masterBase.upRmtype.isEmpty(); };
-    const auto isMoved = [this] {
+    const auto isRoomChanged = [this] {
         return !this->stay->isNew() && rmnoInput->text() != this->stay.loadedRecord().masterBase.rmno;
     };
     const auto isLongEnough = [this](const QVariant &nights) {
@@ -159,7 +159,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
                {"upReason",
                 "change_house_reason_colon",
                 roomChgReason,
-                {.check = required("change_house_reason_not_null", hasReason), .isShown = isMoved}}});
+                {.check = required("change_house_reason_not_null", hasReason), .isShown = isRoomChanged}}});
 
     setTextProperty(rbgRsvClass, "accessibleName", "stay_class");
     for (auto *field : {rmtypeInput, rmnoInput})
@@ -223,7 +223,7 @@ void RoomFields::showStayClass()
     setCaption(daysCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
     const auto days = pricing.pricedFields().stayTime();
     {
-        const QSignalBlocker quiet(livedayNum); // the field still has the previous number of nights
+        const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
         livedayNum->setMaximum(isLongStay() ? unlimitedNights : std::max(maxNights, days.nights()));
     }
     showDates(days);
@@ -248,10 +248,10 @@ void RoomFields::setPageValues()
 
 void RoomFields::opened()
 {
-    const bool onlyLong = isOptionOn("walkin", "room_long");
+    const bool allowsOnlyLongStays = isOptionOn("walkin", "room_long");
     for (const int index : {Overnight, DayUse})
-        rbgRsvClass->button(index)->setVisible(!onlyLong);
-    if (onlyLong && !isLongStay()) {
+        rbgRsvClass->button(index)->setVisible(!allowsOnlyLongStays);
+    if (allowsOnlyLongStays && !isLongStay()) {
         rbgRsvClass->setSelectedIndex(Long);
         showStayClass();
     }
@@ -263,11 +263,11 @@ QWidget *RoomFields::stayLengthField() const { return isBookedByHour() ? dayuseH
 void RoomFields::updateLocks()
 {
     const StayFieldLocks locks(*stay);
-    const bool onOnePage = pricing.guestType();
-    rbgRsvClass->setEnabled(stay->isNew() || (onOnePage && !locks.isRateLocked && !locks.isDepartureLocked));
+    const bool isOnePageForm = pricing.guestType();
+    rbgRsvClass->setEnabled(stay->isNew() || (isOnePageForm && !locks.isRateLocked && !locks.isDepartureLocked));
     // Rooms by the hour are only offered at certain times, so the user can move the arrival to the opening time.
     const bool canMoveArrival =
-        !locks.isArrivalLocked || (isBookedByHour() && (stay->isNew() || (onOnePage && !locks.areAllFieldsLocked)));
+        !locks.isArrivalLocked || (isBookedByHour() && (stay->isNew() || (isOnePageForm && !locks.areAllFieldsLocked)));
     dateFields->lock("arrival", !canMoveArrival);
     dateFields->lock("departure", locks.isDepartureLocked);
     dateFields->lock("today", startsToday());
@@ -454,7 +454,7 @@ void RoomFields::applySelection()
 
 void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)
 {
-    const IgnoreFailures quiet;
+    const IgnoreFailures ignoreFailures;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {this, latestRoomQuery([=, this](const RoomToopTip &roomInfo) {
                        auto conflict = roomConflictError(rmno, roomInfo, selectedTime(), stay.loadedRecord());
@@ -503,8 +503,8 @@ QList<FieldCheck> RoomFields::dateChecks(const StayTime &days) const
 
 bool RoomFields::areFieldsValid() const
 {
-    const auto all = dateChecks(selectedTime());
-    return std::ranges::all_of(all, &FieldCheck::valid) && std::ranges::all_of(fieldTables(), &FieldTable::isValid);
+    const auto checks = dateChecks(selectedTime());
+    return std::ranges::all_of(checks, &FieldCheck::valid) && std::ranges::all_of(fieldTables(), &FieldTable::isValid);
 }
 
 // While the user enters the number of nights, opens the calendar to show the departure. Tab then skips the date

@@ -22,16 +22,16 @@ public:
     {
         // Only guests in the house can get the deposit, because expected guests may never arrive.
         stays.removeIf([](const FMasterDto &stay) { return stay.masterBase.sta != StaySta::IN_HOUSE; });
-        auto *rooms = new Grid({{"masterBase.rmno", "room_no", 80}, {"masterGuest.name", "guest_name", 180}});
-        rooms->setIdentity("masterBase.id");
-        rooms->setRows(stays);
-        rooms->setMinimumSize(Theme::size(300), Theme::size(240));
-        rooms->selectRow(0);
-        const auto finishWithSelectedRoom = [this, rooms] {
-            finish(value(rooms->selectedItem(), "masterBase.id").value<Num>());
+        auto *roomGrid = new Grid({{"masterBase.rmno", "room_no", 80}, {"masterGuest.name", "guest_name", 180}});
+        roomGrid->setIdentity("masterBase.id");
+        roomGrid->setRows(stays);
+        roomGrid->setMinimumSize(Theme::size(300), Theme::size(240));
+        roomGrid->selectRow(0);
+        const auto finishWithSelectedRoom = [this, roomGrid] {
+            finish(value(roomGrid->selectedItem(), "masterBase.id").value<Num>());
         };
-        connect(rooms, &Grid::picked, this, finishWithSelectedRoom);
-        Column{rooms, okCancel(finishWithSelectedRoom)}.attachTo(content());
+        connect(roomGrid, &Grid::picked, this, finishWithSelectedRoom);
+        Column{roomGrid, okCancel(finishWithSelectedRoom)}.attachTo(content());
     }
 };
 
@@ -41,22 +41,22 @@ void offerDepositTransfer(const FMasterDto &reservation, const char *question, c
 {
     const auto recipients = StayLists::depositRecipients(reservation);
     auto *login = UserManager::sessionContext();
-    const auto transferDeposit = [=, from = reservation.masterBase.id](Num stay) {
+    const auto transferDeposit = [=, reservationId = reservation.masterBase.id](Num stay) {
         StaticVar::updatedByMe.insert(stay.toId());
         AccountFacadeService::transAccountCreditToMB(
-            {}, from, stay, proceed, {login, [proceed](const Fault &fault) { showFault(fault, proceed); }});
+            {}, reservationId, stay, proceed, {login, [proceed](const Fault &fault) { showFault(fault, proceed); }});
     };
     // If more guests are expected, asks before the first one gets the whole deposit. The default answer is No, so
     // that a late Enter doesn't confirm the transfer.
-    const bool expectsOthers =
+    const bool expectsMoreGuests =
         std::ranges::any_of(reservation.rsvSrcList, [](const auto &block) { return block.rmnum > 0; }) ||
         std::ranges::any_of(recipients, [](const auto &stay) { return stay.masterBase.sta == StaySta::RESERVED; });
-    if (recipients.size() == 1 && !expectsOthers)
+    if (recipients.size() == 1 && !expectsMoreGuests)
         return transferDeposit(recipients[0].masterBase.id);
     const Callback<> chooseStay{login, [=] {
                                     (new DepositRecipientPanel(recipients))->open(nullptr, {login, transferDeposit});
                                 }};
     if (!recipients.isEmpty())
-        expectsOthers ? TheAlert::confirmDefaultNo(Language::text(question), chooseStay)
-                      : TheAlert::confirm(Language::text(question), chooseStay);
+        expectsMoreGuests ? TheAlert::confirmDefaultNo(Language::text(question), chooseStay)
+                          : TheAlert::confirm(Language::text(question), chooseStay);
 }

@@ -473,7 +473,7 @@ FolioView CheckinInfo::folioView() const
 
 void CheckinInfo::fetchSettlements()
 {
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     AccountFacadeService::listAccountClose(
         stay->masterBase.id, {contextWhileOpen(), latestSettlements([this](const QVariantList &settlements) {
                                   hasSettlements = !settlements.isEmpty();

@@ -56,19 +56,19 @@ GuestForm::GuestForm(SuggestDataInput *name)
     , mainInfo(new QWidget)
     , otherInfo(new QWidget)
 {
-    const GuestFields guest(name);
+    const GuestFields guestFields(name);
     mainFields = new FieldTable(this, {
-                                          guest.name,
+                                          guestFields.name,
                                           makeGuestField("name2", makeLatinNameLineEdit(), lockedWithStay),
-                                          guest.idCode,
-                                          guest.idNo,
+                                          guestFields.idCode,
+                                          guestFields.idNo,
                                           makeSexField(),
                                           makeGuestField("birth", makeBirthdayField()),
-                                          guest.nation,
+                                          guestFields.nation,
                                           makeGuestField("street", new QLineEdit, lockedWithStay),
-                                          guest.mobile,
+                                          guestFields.mobile,
                                           makeGuestField("email", makeLatinLineEdit(), lockedWithStay),
-                                          guest.memberNo,
+                                          guestFields.memberNo,
                                       });
     otherFields = new FieldTable(this, {
                                            makeGuestField("language", new CodeBaseInput("language")),

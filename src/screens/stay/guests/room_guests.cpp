@@ -65,7 +65,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
     connect(&stay, &ShownStay::replaced, this, initializeGuests);
     connect(&stay, &ShownStay::replaced, this, removeScanNotice);
     // Queued, because the form would otherwise write the removed guest's values into the next one.
-    connect(this, &RoomGuests::countChanged, this, &RoomGuests::removeStaleOffer, Qt::QueuedConnection);
+    connect(this, &RoomGuests::countChanged, this, &RoomGuests::removeStaleReplacementNotice, Qt::QueuedConnection);
     // Offers the cards in a notice, because a dialog would interrupt the user's typing.
     const auto offerCards = [this](const FMasterDto &snapshot) {
         const auto idNo = snapshot.masterGuest.idNo;
@@ -200,7 +200,7 @@ void RoomGuests::updateFacts(int guest, const std::function<void(GuestFactLog &)
         updateCard(guest, cardNo);
     if (base.isSend == u'T' && !newIdentity.isFromStayOrBooking()) // only the previous guest was reported to the police
         base.isSend = 'F';
-    removeStaleOffer();
+    removeStaleReplacementNotice();
 }
 
 // A new guest gets the language of their country, unless the user has chosen another one.

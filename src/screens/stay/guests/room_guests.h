@@ -171,7 +171,7 @@ private:
     void readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState formState);
     DocumentOwner findOwner(const QVariantMap &document, FormState formState = Hidden,
                             const std::shared_ptr<ScanRequest> &scan = {});
-    GuestInForm presentGuest(int guest);
+    GuestInForm makeGuestInForm(int guest);
     // All new information about a guest passes through this function. `addToLog` adds the information to the guest's
     // log. The record is then updated with the data that follows from the whole log.
     void updateFacts(int guest, const std::function<void(GuestFactLog &)> &addToLog);
@@ -217,7 +217,7 @@ private:
     void askAboutUndecidedDocument();
     // Whether the user continues with another form or another room after a save.
     bool isFormLeftAfterSave() const { return options.isOneLinePerGuest || options.isSequentialScan; }
-    void removeStaleOffer();
+    void removeStaleReplacementNotice();
     // If it isn't clear whether the guest is the holder of a card, asks the user and returns true. `replace` is
     // called if the user agrees to replace the guest.
     bool offerCardHolder(int guest, const GuestFacts &holder, const std::function<void(IdentityMatch)> &replace);
@@ -261,8 +261,8 @@ private:
     };
     GuestState &stateOf(const FMasterDto &guest) { return guestStates[guestKey(guest)]; }
     std::map<QString, GuestState> guestStates;
-    std::function<bool()> isOfferValid;        // whether the notice about replacing a guest still applies
-    QHash<QString, QVariant> profilesByIdNo;   // guests' profiles by ID number; null while being fetched
-    QString profilesStayKey;                   // the stay that the profiles belong to
-    QHash<QString, QString> visitCountsByIdNo; // number of earlier stays by ID number
+    std::function<bool()> isReplacementNoticeValid; // whether the notice about replacing a guest still applies
+    QHash<QString, QVariant> profilesByIdNo;        // guests' profiles by ID number; null while being fetched
+    QString profilesStayKey;                        // the stay that the profiles belong to
+    QHash<QString, QString> visitCountsByIdNo;      // number of earlier stays by ID number
 };

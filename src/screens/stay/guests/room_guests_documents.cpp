@@ -20,8 +20,8 @@
 // Returns the guest's name for a question. If the document's holder has the same name, adds the guest's ID number.
 static QString nameForQuestion(const MasterGuest &guest, const QString &holder)
 {
-    const bool isNamesake = guest.name.isEmpty() || MasterUtil::isSameName(guest.name, holder);
-    return isNamesake ? (guest.name + u' ' + guest.idNo).trimmed() : guest.name;
+    const bool needsIdNo = guest.name.isEmpty() || MasterUtil::isSameName(guest.name, holder);
+    return needsIdNo ? (guest.name + u' ' + guest.idNo).trimmed() : guest.name;
 }
 
 // Whether the document may belong to this guest although the names differ. If the guest already has an ID number, the
@@ -144,7 +144,7 @@ void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::functio
         needsLatinName |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::hasLatinLetters(at(i).masterGuest.name);
     if (!needsLatinName || MasterUtil::hasLatinLetters(document.name + document.name2))
         return then(document);
-    const auto handleLatinName = [=, keysWait = TypeAhead::pauseInput(form()),
+    const auto handleLatinName = [=, inputPause = TypeAhead::pauseInput(form()),
                                   saveHold = identityCheck->holdSave()](const QString &name2) {
         auto documentWithLatinName = document;
         documentWithLatinName.name2 = name2;
@@ -301,7 +301,7 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
                                   const std::function<void(const FMasterDto &)> &replacePerson,
                                   const std::optional<ScannedGuest> &sharer)
 {
-    isOfferValid = [=, this, snapshot = at(guest)] {
+    isReplacementNoticeValid = [=, this, snapshot = at(guest)] {
         const int guest = indexOf(snapshot);
         return guest >= 0 && at(guest).masterGuest.name == snapshot.masterGuest.name && indexOfIdNo(idNo) < 0;
     };
@@ -312,7 +312,7 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
                           }};
     };
     const auto replace = [=, this, snapshot = at(guest)] {
-        if (isOfferValid())
+        if (isReplacementNoticeValid())
             replacePerson(snapshot);
     };
     Callback<> addAsSharer;
@@ -325,15 +325,15 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
 }
 
 // Removes the notice when the guest to be replaced is gone, or the other person is already here.
-void RoomGuests::removeStaleOffer()
+void RoomGuests::removeStaleReplacementNotice()
 {
-    if (isOfferValid && !isOfferValid()) {
-        isOfferValid = {};
+    if (isReplacementNoticeValid && !isReplacementNoticeValid()) {
+        isReplacementNoticeValid = {};
         removeScanNotice();
     }
 }
 
-GuestInForm RoomGuests::presentGuest(int guest)
+GuestInForm RoomGuests::makeGuestInForm(int guest)
 {
     const auto &person = at(guest).masterGuest;
     const auto knownIdentity = stateOf(at(guest)).facts.currentIdentity();
@@ -361,7 +361,7 @@ GuestInForm RoomGuests::presentGuest(int guest)
     return result;
 }
 
-bool RoomGuests::isReplaceable(int guest) { return ::isReplaceable(presentGuest(guest)); }
+bool RoomGuests::isReplaceable(int guest) { return ::isReplaceable(makeGuestInForm(guest)); }
 
 void RoomGuests::keepNamedGuests()
 {
@@ -379,7 +379,7 @@ DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState formS
     const auto scannedPerson = MasterUtil::guestFromSource(GuestSource::SelectedRow, document);
     QList<GuestInForm> guests;
     for (int i = 0; i < count(); ++i) {
-        guests << presentGuest(i);
+        guests << makeGuestInForm(i);
         // A guest whom the user has entered is only replaced if the form is visible.
         guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
         guests[i].isReplacementRefused = formState == Confirming;
@@ -397,12 +397,13 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
     const auto askUser = [=, this](const ScannedGuest &document, FormState formState) {
         const auto row = MasterUtil::documentToRow(document);
         const auto [answer, guest] = findOwner(row, formState);
-        const auto handleAnswer = [=, this, snapshot = at(guest), isStillValid = std::exchange(isOfferValid, {}),
+        const auto handleAnswer = [=, this, snapshot = at(guest),
+                                   isStillValid = std::exchange(isReplacementNoticeValid, {}),
                                    restoreNotice = suspendScanNotice()](TheAlert::Button pressed) {
             if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addSharer(row))) {
                 if (!restoreNotice || (isStillValid && !isStillValid()))
                     return offerScannedGuest(snapshot, document);
-                isOfferValid = isStillValid;
+                isReplacementNoticeValid = isStillValid;
                 return restoreNotice();
             }
             if (pressed == TheAlert::OK)
@@ -472,7 +473,7 @@ void RoomGuests::askAboutUndecidedDocument()
         if (findOwner(MasterUtil::documentToRow(document), Confirming).action == DocumentOwner::AssignToGuest &&
             !stay.isChanged())
             return addAndSave();
-        isOfferValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
+        isReplacementNoticeValid = [=, this] { return indexOfIdNo(document.idNo) < 0; };
         showScanNotice(document.name, {}, {this, addAndSave}, "document_left", {},
                        {this, [=, this] { markDocumentDecided(document.idNo); }});
     });

@@ -30,13 +30,13 @@ void RoomGuests::handleNameEdited(int guest)
         removeScanNotice(); // the previous guest is restored
     if (isNameChanged && isDifferentGuest && at(guest).masterGuest.idNo.isEmpty() &&
         (!options.isMultiRoomBooker || !options.isMultiRoomBooker(formerName))) {
-        isOfferValid = [=, this] {
+        isReplacementNoticeValid = [=, this] {
             const int guest = indexOf(snapshot);
             return guest >= 0 && at(guest).masterGuest.name == name && at(guest).masterGuest.idNo.isEmpty();
         };
         const auto applyDecision = [=, this](IdentityMatch decision) {
             const int guest = indexOf(snapshot);
-            if (!isOfferValid())
+            if (!isReplacementNoticeValid())
                 return;
             updateFacts(guest, [&](GuestFactLog &facts) { facts.setUserDecision(decision); });
             Q_EMIT changed(guest);

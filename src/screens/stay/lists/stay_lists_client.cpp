@@ -93,7 +93,7 @@ constexpr auto balanceField = "a.charge-a.pay"; // the expression by which the s
 const QHash<QByteArray, GridColumn> &columnsByTitleKey()
 {
     using namespace FrontDesk;
-    static const QHash<QByteArray, GridColumn> all{
+    static const QHash<QByteArray, GridColumn> columnTable{
         {"res_no", {"rsvNo", {}, 72}},
         {"sta_gridColumn", {.field = "sta", .width = 84, .text = stayStatusText}},
         {"status", {.field = "sta", .width = 84, .text = stayStatusText}},
@@ -123,7 +123,7 @@ const QHash<QByteArray, GridColumn> &columnsByTitleKey()
         {"remark_gridColumn", {"remark", {}, 140}},
         {"room_situation", {"info", {}, 130}},
     };
-    return all;
+    return columnTable;
 }
 
 constexpr auto expectedStayColumns = "res_no sta_gridColumn rsv_type2_gridColumn name_gridColumn rmtype_gridColumn "
@@ -374,10 +374,10 @@ DetailDataGridClient::DetailDataGridClient()
     : lastDayTips(new LastDayTips)
 {
     setRefreshEnable(true);
-    QList<Tabs::Tab> all;
+    QList<Tabs::Tab> listTabs;
     for (int i = 0; i < listCount; ++i)
-        all.append({tables[i].caption, [this, i] { return makeList(List(i)); }});
-    tabs = new Tabs(all);
+        listTabs.append({tables[i].caption, [this, i] { return makeList(List(i)); }});
+    tabs = new Tabs(listTabs);
     actions = new Actions<SelectedStays>(
         this,
         stayListActions([this](const QVariant &row,

@@ -166,12 +166,12 @@ void StayScreen::showStatus(const QString &text) { notice->setText(text); }
 
 void StayScreen::showSaveResult(const QString &text)
 {
-    QStringList all{text};
+    QStringList messages{text};
     for (const auto &page : std::as_const(pages))
         if (page.step)
-            all << page.step->unfinishedInputText();
-    all.removeAll(QString());
-    showStatus(all.join(u' '));
+            messages << page.step->unfinishedInputText();
+    messages.removeAll(QString());
+    showStatus(messages.join(u' '));
 }
 
 void StayScreen::submitAndSave()
@@ -192,7 +192,7 @@ void StayScreen::reloadAfterFailure(const Fault &fault)
     const bool prefersServerValues = fault.isUserInformed;
     if (stay->isNew() || !(prefersServerValues || PendingRequest::isOutcomeUnknown(fault)))
         return;
-    const IgnoreFailures quiet;
+    const IgnoreFailures ignoreFailures;
     stay.reload({}, prefersServerValues ? Prefer::Theirs : Prefer::Mine);
 }
 
@@ -232,7 +232,7 @@ void StayScreen::fetchMainGuest()
         if (main.masterBase.id == stay->masterBase.masterId)
             stay.applyServerChange([&](FMasterDto &stay) { stay.valueMap["mainGuest"] = main.masterGuest.name; });
     };
-    const IgnoreFailures quiet;
+    const IgnoreFailures ignoreFailures;
     StayDesk::loadMainStay(*stay, {this, showMainGuest}, {this, [](const Fault &) {}});
 }
 
@@ -304,11 +304,11 @@ void StayScreen::dealWithData(const QVariant &data)
     showGuestOrBlock(part);
 }
 
-int StayScreen::shownGuestOrBlock() const
+int StayScreen::shownGuestOrBlockIndex() const
 {
     int part = 0;
     for (const auto &page : pages)
-        part = std::max(part, page.step ? page.step->shownGuestOrBlock() : 0);
+        part = std::max(part, page.step ? page.step->shownGuestOrBlockIndex() : 0);
     return part;
 }
 
@@ -344,7 +344,7 @@ void StayScreen::opened()
         steps->focusStep(Qt::TabFocusReason);
     restoreFocus(std::exchange(requestedFocus, {}));
     if (needsReload)
-        return load();
+        return reloadFromServer();
     if (stay->isNew())
         return;
     if (const auto *trayItem = findTrayItem(trayId(*stay)); trayItem && !trayItem->isSaved && !stay.isChanged())
@@ -433,7 +433,7 @@ void StayScreen::saveToTray()
     if (!stay->isNew())
         item.loaded = QVariant::fromValue(stay.loadedRecord());
     item.currentStep = stay->selectedStepName;
-    item.shownPart = shownGuestOrBlock();
+    item.shownPart = shownGuestOrBlockIndex();
     item.label = trayLabel(*stay, trayItem);
     item.screen = screenType.key;
     item.isResrv = screenType.isResrv;
@@ -465,7 +465,7 @@ QVariant StayScreen::returnHistroyData()
         item.id = trayId(*stay);
         item.data = QVariant::fromValue(*stay);
         item.currentStep = steps->selectedStepName();
-        item.shownPart = shownGuestOrBlock();
+        item.shownPart = shownGuestOrBlockIndex();
         return QVariant::fromValue(item);
     }
     const auto *trayItem = findTrayItem(trayId(*stay));
@@ -489,10 +489,10 @@ void StayScreen::refresh()
     if (stay->isNew())
         return;
     if (StayDesk::isReadOnly(*stay) || (!stay.isChanged() && findInputError(this).isEmpty()))
-        return load();
+        return reloadFromServer();
     confirmSave("tray_give_up", [this] {
         TrayManager::getInstance().removeTray(trayId(*stay));
-        load();
+        reloadFromServer();
     });
 }
 
@@ -513,7 +513,7 @@ void StayScreen::confirmSave(const char *discardTextKey, const std::function<voi
                     .noLabel = Language::text(discardTextKey)});
 }
 
-void StayScreen::load()
+void StayScreen::reloadFromServer()
 {
     const auto step = stay->selectedStepName;
     StayDesk::load(stay->masterBase.id, stay->isHistory(),
@@ -527,7 +527,7 @@ void StayScreen::load()
 
 void StayScreen::showRecord(const FMasterDto &record)
 {
-    const int part = shownGuestOrBlock();
+    const int part = shownGuestOrBlockIndex();
     stay.replaceRecord(record);
     resetView();
     showGuestOrBlock(part);
@@ -576,25 +576,25 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
 void StayScreen::closeScreen()
 {
     if (StayDesk::isReadOnly(*stay))
-        return openScreenAfterClosing();
+        return leaveScreen();
     getStepValues();
     confirmLeave({contextWhileOpen(), [this] { confirmAndLeave(); }});
 }
 
-void StayScreen::openScreenAfterClosing() { container()->pop(); }
+void StayScreen::leaveScreen() { container()->pop(); }
 
 void StayScreen::leaveToRoomBoard()
 {
     if (UserManager::checkAuth("rsv!map") == u"1")
         container()->replaceCurrentScreen(StaticConst::CLIENT_ROOM);
     else
-        StayScreen::openScreenAfterClosing();
+        StayScreen::leaveScreen();
 }
 
 void StayScreen::confirmAndLeave()
 {
     isClosedUnchanged = !stay.isChanged() && findInputError(this).isEmpty();
     if (isClosedUnchanged)
-        return openScreenAfterClosing();
-    confirmSave("close_label", [this] { openScreenAfterClosing(); });
+        return leaveScreen();
+    confirmSave("close_label", [this] { leaveScreen(); });
 }

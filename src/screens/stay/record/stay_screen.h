@@ -62,7 +62,7 @@ protected:
     // Returns the step on which a record opens if no other one is requested.
     virtual QString initialStepName() const = 0;
     // Called when the user closes the record. By default, returns to the previous screen.
-    virtual void openScreenAfterClosing();
+    virtual void leaveScreen();
     // Opens the room board. If the user has no permission to see it, returns to the previous screen.
     void leaveToRoomBoard();
     // Updates buttons and steps after another record was loaded.
@@ -109,7 +109,7 @@ private:
     // Asks whether to save the changes. `discardTextKey` is the text key of the button that runs `discard` instead.
     void confirmSave(const char *discardTextKey, const std::function<void()> &discard);
     // Reloads the record from the server, without the user's edits.
-    void load();
+    void reloadFromServer();
     // The tray contains unsaved edits of this stay. Asks whether to continue with them.
     void offerUnsaved(const TrayData &trayItem);
     // If a server reply changes the record after the user has left the screen, updates the copy in the tray.
@@ -122,7 +122,7 @@ private:
     // on. The user then reaches the others one after the other.
     void enableSteps();
     // Returns the index of the guest or block that the steps show, if there are several.
-    int shownGuestOrBlock() const;
+    int shownGuestOrBlockIndex() const;
     void showGuestOrBlock(int part);
     // The field that had the focus when the user left the record, with the position of the cursor.
     struct FocusPosition

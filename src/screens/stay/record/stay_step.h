@@ -21,7 +21,7 @@ public:
     virtual void getPageValues() {}
 
     // Returns the index of the guest or block that the step shows, if there are several.
-    virtual int shownGuestOrBlock() const { return 0; }
+    virtual int shownGuestOrBlockIndex() const { return 0; }
     virtual void showGuestOrBlock(int) {}
 
     // Returns a warning about input that isn't part of the record, such as a deposit that was entered but not

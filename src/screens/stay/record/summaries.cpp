@@ -33,14 +33,14 @@ static QList<const char *> captionsOf(const QList<SummaryLine> &lines)
 StayFieldSummary::StayFieldSummary(ShownStay &stay, const QList<SummaryLine> &lines)
     : StaySummary(stay)
     , lines(lines)
-    , shown(content(), captionsOf(lines))
+    , shownLines(content(), captionsOf(lines))
 {}
 
 void StayFieldSummary::setPageValues()
 {
     for (int i = 0; i < lines.size(); ++i)
-        shown.setText(i, lines[i].text(*stay),
-                      lines[i].isHighlighted && lines[i].isHighlighted(*stay) ? "warning" : "");
+        shownLines.setText(i, lines[i].text(*stay),
+                           lines[i].isHighlighted && lines[i].isHighlighted(*stay) ? "warning" : "");
 }
 
 bool StayFieldSummary::hasText() const
@@ -129,12 +129,12 @@ private:
     void fetchTonightsPrice()
     {
         *tonight = Money();
-        latest.discardPending();
+        latestPriceRequest.discardPending();
         const auto &base = stay->masterBase;
         if (stay->isNew() || base.mktactCode.isEmpty())
             return;
         FMasterFacadeService::listRsvRate({}, base.rsvSrcId, base.rmtype, base.ratecode,
-                                          {this, latest([this](const QList<RsvRate> &nights) {
+                                          {this, latestPriceRequest([this](const QList<RsvRate> &nights) {
                                                const auto rate =
                                                    MivoUtil::getRealRateByMarketActivity(SuggestDatas(nights).rows);
                                                if (rate.hasMarketActivity)
@@ -144,7 +144,7 @@ private:
     }
 
     std::shared_ptr<Money> tonight;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestPriceRequest;
 };
 
 } // namespace
@@ -295,7 +295,7 @@ void StepReciveMoney::setPageValues()
 
 void StepReciveMoney::fetchBalances()
 {
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     // Clears the amounts if they can't be loaded, because outdated ones would be misleading.
     const auto clearColumn = [this](int column) {
         return Callback<Fault>{this, [this, column, requestedStayId = shownStayId](const Fault &) {

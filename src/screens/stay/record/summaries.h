@@ -26,7 +26,7 @@ public:
 
 private:
     const QList<SummaryLine> lines;
-    SummaryLines shown;
+    SummaryLines shownLines;
 };
 
 // Create the summaries of the steps. `isBrief` omits lines that the screen shows elsewhere.

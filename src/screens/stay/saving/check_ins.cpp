@@ -66,8 +66,8 @@ static void rejectEarlyCheckIn(QStringList stays, const QDateTime &due, const Ca
     StayDesk::load(id, false, {UserManager::sessionContext(), next});
 }
 
-static void send(Num reservation, const QStringList &stays, const Callback<std::optional<FMasterDto>> &done,
-                 const Callback<Fault> &failed)
+static void sendCheckIn(Num reservation, const QStringList &stays, const Callback<std::optional<FMasterDto>> &done,
+                        const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     for (const auto &id : stays)
@@ -96,13 +96,13 @@ void CheckIns::checkInReserved(Num reservation, const QStringList &stays, const 
                                const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
-    const auto find = [=] {
+    const auto checkInStillReserved = [=] {
         findStillReserved(stays, {login, [=](const QStringList &expected) {
                                       expected.isEmpty() ? done(std::nullopt)
-                                                         : send(reservation, expected, done, failed);
+                                                         : sendCheckIn(reservation, expected, done, failed);
                                   }});
     };
-    const auto checkRooms = [=] { checkDirtyRooms(rooms, {login, find}, {}, showFault(login)); };
+    const auto checkRooms = [=] { checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, showFault(login)); };
     rejectEarlyCheckIn(stays, due, {login, [=] { confirmEarlyArrival(due, {login, checkRooms}); }});
 }
 

@@ -41,21 +41,21 @@ struct SameIdPanel : CalloutPanel
                                {"idNo", "id_card_no", 170}});
         list->setRows(stays);
         list->setMinimumSize(Theme::size(850), Theme::size(160));
-        auto *stop = pushButton(answer ? "cancelLabel" : "okLabel", this, [this] { finish(false); });
-        setDefaultButton(stop);
+        auto *cancelButton = pushButton(answer ? "cancelLabel" : "okLabel", this, [this] { finish(false); });
+        setDefaultButton(cancelButton);
         Row buttons{stretch};
         if (answer)
             buttons->addWidget(pushButton("go_on_do", this, [this] { finish(true); }));
-        buttons->addWidget(stop);
+        buttons->addWidget(cancelButton);
         Column{list, buttons}.attachTo(content());
     }
 
     void closeRequested() override { finish(false); }
     void finish(bool proceed)
     {
-        const auto once = std::exchange(answer, {});
+        const auto pendingAnswer = std::exchange(answer, {});
         close(false);
-        once(proceed);
+        pendingAnswer(proceed);
     }
 
     Callback<bool> answer;

@@ -44,8 +44,8 @@ void StayFollowUp::run(const FMasterDto &before, const FMasterDto &after) const
             if (!idNosInOtherRooms.contains(guest.masterGuest.idNo))
                 MasterUtil::sendDataToPolice(
                     guest, MasterUtil::CHECK_IN, true,
-                    {UserManager::sessionContext(), [learned = onServerChange, id = guest.masterBase.id] {
-                         learned(id, [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
+                    {UserManager::sessionContext(), [applyToForm = onServerChange, id = guest.masterBase.id] {
+                         applyToForm(id, [](FMasterDto &guest) { guest.masterBase.isSend = "T"; });
                      }});
     saveDocumentImage(after);
     if (todo.needsDeposit)
@@ -69,28 +69,28 @@ void StayFollowUp::run(const FMasterDto &before, const FMasterDto &after) const
 void StayFollowUp::reportToPolice(const StayDesk::FollowUpTasks::GuestReport &report) const
 {
     const auto id = report.guest.masterBase.id;
-    const auto send = PoliceReporting::storeReport(report.eventCode, id);
+    const auto sendReport = PoliceReporting::storeReport(report.eventCode, id);
     const auto photo = documentsByIdNo.value(report.guest.masterGuest.idNo).pic;
     if (photo.isEmpty())
-        return send();
+        return sendReport();
     UploadFile file;
     file.serviceName = "MasterGuest";
     file.serviceId = id;
     file.realName = id.toString() + "_id.png";
     file.fileType = FileConstant::FILE_TYPE_PHOTO;
     auto *login = UserManager::sessionContext();
-    const auto sendWithoutPhoto = [send](const QString &reason) {
-        send();
+    const auto sendWithoutPhoto = [sendReport](const QString &reason) {
+        sendReport();
         NoticeBar::showNotice("photo", LanguageUtil::getMessage(Language::text("photo_not_kept"), reason));
     };
     FileUtil::saveUploadFileForSingleByteArray(
         photo, file,
         {.done = {login,
-                  [=, learned = onServerChange](Num photo) {
-                      learned(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
+                  [=, applyToForm = onServerChange](Num photo) {
+                      applyToForm(id, [photo](FMasterDto &guest) { guest.masterGuest.photoPic = photo; });
                       const LookupScope background(UserManager::sessionContext());
                       MasterGuestFacadeService::updateMasterGuestPicPhoto(
-                          id.toString(), photo.toString(), {login, send},
+                          id.toString(), photo.toString(), {login, sendReport},
                           {login, [sendWithoutPhoto](const Fault &fault) { sendWithoutPhoto(faultText(fault)); }});
                   }},
          .failed = {login, sendWithoutPhoto}});
@@ -120,8 +120,8 @@ void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &a
 {
     const auto &base = after.masterBase;
     auto *login = UserManager::sessionContext();
-    const auto notify = [who = after.displayName() + ": "](const char *name, const QString &text) {
-        NoticeBar::showNotice(name + who, who + text);
+    const auto notify = [guestNamePrefix = after.displayName() + ": "](const char *name, const QString &text) {
+        NoticeBar::showNotice(name + guestNamePrefix, guestNamePrefix + text);
     };
     if (todo.hasFreeNights && !isUserBusy)
         FCommonFacadeService::listBySyslistMeta(
@@ -178,9 +178,10 @@ void StayFollowUp::offerDoorCard(const FMasterDto &after)
     QTimer::singleShot(500, login, [after, login] {
         const auto name = after.displayName();
         const auto question = name + u'\n' + Language::text("make_door_card_tip");
-        const auto make = [after] { DoorCardMake::openForStay(after, true); };
+        const auto openDoorCardWindow = [after] { DoorCardMake::openForStay(after, true); };
         const auto askInNotice = [=] {
-            NoticeBar::showNotice("doorCard" + name, question, {{"yesLabel", {login, make}}, {"noLabel"}});
+            NoticeBar::showNotice("doorCard" + name, question,
+                                  {{"yesLabel", {login, openDoorCardWindow}}, {"noLabel"}});
         };
         // If the user is already typing the next guest, a dialog would interrupt that.
         const auto isNewRecord = [](const auto &shown) { return shown && shown->isNew(); };
@@ -191,9 +192,9 @@ void StayFollowUp::offerDoorCard(const FMasterDto &after)
         // pressed before it appeared.
         TheAlert::show(question, Language::text("vuz_operation_tips"), TheAlert::YES | TheAlert::NO, nullptr,
                        {login,
-                        [make](TheAlert::Button pressed) {
+                        [openDoorCardWindow](TheAlert::Button pressed) {
                             if (pressed == TheAlert::YES)
-                                make();
+                                openDoorCardWindow();
                         }},
                        {.defaultButtonFlag = TheAlert::YES, .onPostponed = {login, askInNotice}});
     });

@@ -65,11 +65,11 @@ QString companyName(const MasterBase &base)
 
 QList<FieldValue> editableFieldValues(const FMasterDto &stay)
 {
-    QList<FieldValue> all;
+    QList<FieldValue> fieldValues;
     const auto addValue = [&](Num id, QByteArray field, const QString &caption, const QVariant &value) {
-        all.append({id.toString().toLatin1() + ' ' + field.replace('.', ' '), caption, value});
+        fieldValues.append({id.toString().toLatin1() + ' ' + field.replace('.', ' '), caption, value});
     };
-    const auto add = [&](const auto &record, Num id, const FieldCaptions &fields, const QString &prefix = {}) {
+    const auto addFields = [&](const auto &record, Num id, const FieldCaptions &fields, const QString &prefix = {}) {
         const auto row = QVariant::fromValue(record);
         for (const auto &[field, caption] : fields)
             if (const auto fieldValue = value(row, field); fieldValue.isValid())
@@ -80,23 +80,23 @@ QList<FieldValue> editableFieldValues(const FMasterDto &stay)
         for (const auto &field : MasterUtil::guestFields())
             if (const auto *caption = MasterUtil::fieldCaptionKey(field))
                 addValue(id, field, prefix + captionText(caption), MasterUtil::guestField(guest, field));
-        add(guest, id, {{"masterBase.remark", "remark"}}, prefix);
+        addFields(guest, id, {{"masterBase.remark", "remark"}}, prefix);
     };
     const auto &base = stay.masterBase;
     addGuest(stay);
-    add(stay, base.id, stayFields);
+    addFields(stay, base.id, stayFields);
     addValue(base.id, "company", captionText("company"), companyName(base));
     for (const auto &sharer : stay.masterLiveList)
         addGuest(sharer, sharer.masterGuest.name + ", ");
     if (stay.rsvSrcList.isEmpty())
-        add(base, base.id, roomFields);
+        addFields(base, base.id, roomFields);
     for (const auto &block : stay.rsvSrcList) {
         const auto prefix = stay.rsvSrcList.size() > 1 ? block.rmtype + ", " : QString();
-        add(block, block.id, roomFields, prefix);
+        addFields(block, block.id, roomFields, prefix);
         addValue(block.id, "rooms", prefix + captionText("resrv_rooms_colon"),
                  block.rmnum + countAssignedRooms(stay, block));
     }
-    return all;
+    return fieldValues;
 }
 
 QVariantMap valuesByName(const FMasterDto &stay)
@@ -108,9 +108,9 @@ QVariantMap valuesByName(const FMasterDto &stay)
 }
 
 // Returns an error message if the user has edited a guest whom a colleague has removed or replaced meanwhile.
-QString editedGuestGoneError(const FMasterDto &typed, FMasterDto loaded, FMasterDto current)
+QString editedGuestGoneError(const FMasterDto &edited, FMasterDto loaded, FMasterDto current)
 {
-    for (const auto &guest : QList<FMasterDto>{typed} + typed.masterLiveList) {
+    for (const auto &guest : QList<FMasterDto>{edited} + edited.masterLiveList) {
         const auto id = guest.masterBase.id;
         const auto *loadedGuest = guest.isNew() ? nullptr : StayDesk::findGuest(loaded, id),
                    *currentGuest = StayDesk::findGuest(current, id);
@@ -137,22 +137,22 @@ Fault makeCancelledFault()
 
 } // namespace
 
-FormEdits findEdits(const FMasterDto &typed, const FMasterDto &loaded)
+FormEdits findEdits(const FMasterDto &edited, const FMasterDto &loaded)
 {
     const auto before = valuesByName(loaded);
     FormEdits changes;
-    for (const auto &entry : editableFieldValues(typed))
+    for (const auto &entry : editableFieldValues(edited))
         if (before.contains(entry.name) && entry.value != before[entry.name])
             changes.edits.append({{}, entry.name, entry.caption, before[entry.name], entry.value, false});
     return changes;
 }
 
-void mergeWithServer(const FMasterDto &typed, const FMasterDto &loaded, const Callback<FMasterDto, FMasterDto> &proceed,
-                     const Callback<Fault> &failed)
+void mergeWithServer(const FMasterDto &edited, const FMasterDto &loaded,
+                     const Callback<FMasterDto, FMasterDto> &proceed, const Callback<Fault> &failed)
 {
     const auto merge = [=](const FMasterDto &stay, const FMasterDto &current) {
         auto *login = UserManager::sessionContext();
-        auto editedStay = typed, originalStay = loaded;
+        auto editedStay = edited, originalStay = loaded;
         StayDesk::reconcileGuests(editedStay, originalStay, current);
         if (const auto error = editedGuestGoneError(editedStay, originalStay, current); !error.isEmpty())
             return void(TheAlert::show(error, Language::infoAlert(), TheAlert::OK, nullptr,
@@ -163,10 +163,10 @@ void mergeWithServer(const FMasterDto &typed, const FMasterDto &loaded, const Ca
         edits.mergeInto(currentValues, {login, [=](const QVariant &) { proceed(stay, current); }},
                         {login, [failed] { failed(makeCancelledFault()); }});
     };
-    StayDesk::fetchCurrentStay(typed, loaded, {UserManager::sessionContext(), merge}, failed);
+    StayDesk::fetchCurrentStay(edited, loaded, {UserManager::sessionContext(), merge}, failed);
 }
 
-void saveEdits(const FMasterDto &typed, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
+void saveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
                const Callback<Fault> &failed, const Callback<FMasterDto, FMasterDto> &beforeSending)
 {
     hideNotSavedToast();
@@ -178,7 +178,7 @@ void saveEdits(const FMasterDto &typed, const FMasterDto &loaded, const Callback
         };
         confirmDates(stay, current, {login, send}, failed);
     };
-    typed.isNew() ? confirmAndSend(typed, loaded) : mergeWithServer(typed, loaded, {login, confirmAndSend}, failed);
+    edited.isNew() ? confirmAndSend(edited, loaded) : mergeWithServer(edited, loaded, {login, confirmAndSend}, failed);
 }
 
 // Asks a question whose default answer is no. If the user refuses, calls `failed` with a fault that is marked as

@@ -57,10 +57,10 @@ void StaySave::fail(const Fault &fault)
 
 void StaySave::findUnreportedCheckIn()
 {
-    const auto proceed = [this](const std::optional<FMasterDto> &serverStay, const FMasterDto &typed) {
+    const auto proceed = [this](const std::optional<FMasterDto> &serverStay, const FMasterDto &mergedStay) {
         if (serverStay) {
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
-            stay = typed;
+            stay = mergedStay;
             loaded = *serverStay;
             sendRequest = [this](const auto &...answers) { sendEdits(answers...); };
         }
@@ -85,14 +85,15 @@ void StaySave::sendNow()
 {
     // New guests have no id to store a follow-up for. UnansweredCheckIns handles them.
     const auto &sharers = stay.masterLiveList;
-    const bool isKnown = !stay.isNew() && std::none_of(sharers.begin(), sharers.end(),
-                                                       [](const FMasterDto &sharer) { return sharer.isNew(); });
-    auto expected = stay;
+    const bool areAllGuestsStored =
+        !stay.isNew() &&
+        std::none_of(sharers.begin(), sharers.end(), [](const FMasterDto &sharer) { return sharer.isNew(); });
+    auto expectedStay = stay;
     if (loaded.isNew()) // this save checks the guests in
-        expected.masterBase.sta = StaySta::IN_HOUSE;
+        expectedStay.masterBase.sta = StaySta::IN_HOUSE;
     const auto pendingFollowUp =
-        isKnown && !followUp.isKnownToPolice &&
-                !StayDesk::findFollowUpTasks(loaded, expected, {}, {}).policeReports.isEmpty()
+        areAllGuestsStored && !followUp.isKnownToPolice &&
+                !StayDesk::findFollowUpTasks(loaded, expectedStay, {}, {}).policeReports.isEmpty()
             ? PendingFollowUp::storeFollowUp({.stays = {stay.masterBase.id.toString()}, .stayBeforeChange = loaded})
             : nullptr;
     sendRequest({this,
@@ -121,11 +122,11 @@ void StaySave::sendNow()
                      if (PendingRequest::isAlreadySent(fault) && !std::exchange(hasRetried, true))
                          return findUnreportedCheckIn();
                      if (fault.kind == Fault::Business && !fault.retry) {
-                         const auto read = [this, fault](TheAlert::Button) {
+                         const auto reportFailure = [this, fault](TheAlert::Button) {
                              Q_EMIT failed(fault);
                              deleteLater();
                          };
-                         return void(MivoUtil::showFaultMessage(fault, nullptr, {this, read}));
+                         return void(MivoUtil::showFaultMessage(fault, nullptr, {this, reportFailure}));
                      }
                      UnansweredCheckIns::showCheckInFault(fault);
                      Q_EMIT failed(fault);
@@ -138,8 +139,8 @@ void StaySave::sendNow()
 // have changed since the stay was loaded.
 void StaySave::sendEdits(const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto beforeSending = [this](const FMasterDto &typed, const FMasterDto &current) {
-        stay = typed;
+    const auto beforeSending = [this](const FMasterDto &mergedStay, const FMasterDto &current) {
+        stay = mergedStay;
         loaded = current;
         followUp.onServerChange(current.masterBase.id, [marks = current.masterBase.extraFlag](FMasterDto &guest) {
             guest.masterBase.extraFlag = marks;

@@ -31,9 +31,9 @@ static bool isExpired(const PendingRequest &sent) { return sent.sentAt.daysTo(QD
 
 // Asks the server whether the check-in has succeeded. If so, runs the tasks that follow. If not, checks again until the
 // request can't arrive any more, and then shows a notice.
-static void checkCheckIn(const PendingRequest &sent);
+static void checkCheckInOutcome(const PendingRequest &sent);
 
-static void checkCheckInLater(const Fault &fault)
+static void scheduleOutcomeCheck(const Fault &fault)
 {
     static QSet<QString> subjectsWithScheduledCheck; // requests for which a check is already scheduled
     for (const auto &sent : PendingRequest::find(fault)) {
@@ -41,11 +41,11 @@ static void checkCheckInLater(const Fault &fault)
             continue;
         subjectsWithScheduledCheck.insert(sent.subject);
         // Removes the subject as soon as the last copy of this pointer is deleted: before the check, or on logout.
-        std::shared_ptr<void> waitToken(
+        std::shared_ptr<void> subjectRemover(
             nullptr, [subject = sent.subject](void *) { subjectsWithScheduledCheck.remove(subject); });
-        PendingTask::retryLater([sent, waitToken]() mutable {
-            waitToken.reset();
-            checkCheckIn(sent);
+        PendingTask::retryLater([sent, subjectRemover]() mutable {
+            subjectRemover.reset();
+            checkCheckInOutcome(sent);
         });
     }
 }
@@ -83,11 +83,11 @@ static void saveGuestOfReservedRoom(const FMasterDto &guest, const FMasterDto &s
         NoticeBar::showNotice("guest not saved " + serverStay.masterBase.rmno, text + u'\n' + faultText(fault));
         proceed(serverStay);
     };
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     RegisteredGuests::saveGuestData(serverStay, guest, *booker, proceed, {UserManager::sessionContext(), handleFault});
 }
 
-static void checkCheckIn(const PendingRequest &sent)
+static void checkCheckInOutcome(const PendingRequest &sent)
 {
     const auto isPending = [sent] {
         const auto request = PendingRequest::find(sent.subject);
@@ -96,20 +96,20 @@ static void checkCheckIn(const PendingRequest &sent)
     const bool isWholeRoom = isRoomCheckIn(sent);
     if (!isPending() || !isCheckIn(sent))
         return;
-    const auto checkAgain = [sent] { checkCheckInLater(sent.pendingFault()); };
+    const auto checkAgain = [sent] { scheduleOutcomeCheck(sent.pendingFault()); };
     auto *login = UserManager::sessionContext();
     const auto stay = toRecord<FMasterDto>(sent.what);
-    const auto finish = [=](const FMasterDto &serverStay) {
+    const auto runFollowUp = [=](const FMasterDto &serverStay) {
         NamelessRooms::showMissingNameNotice(serverStay);
         auto before = stay;
         before.masterLiveList.removeIf([](const FMasterDto &sharer) { return sharer.isNew(); });
         if (isWholeRoom)
             TrayManager::getInstance().removeTray(stay.serialVersionUID);
         // Guests who were only reserved weren't reported to the police yet.
-        const bool isNew = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
+        const bool wasNotInHouse = isWholeRoom || stay.masterBase.sta == StaySta::RESERVED;
         FaceMatch::linkScanToStay(stay, serverStay.masterBase.id);
         StayFollowUp{.isUserBusy = true, .isKnownToPolice = stay.valueMap.contains("pglIdStr")}.run(
-            isNew ? FMasterDto() : before, serverStay);
+            wasNotInHouse ? FMasterDto() : before, serverStay);
         sent.markDoneWithoutReply();
     };
     const auto handleStay = [=](const std::optional<FMasterDto> &serverStay) {
@@ -123,33 +123,33 @@ static void checkCheckIn(const PendingRequest &sent)
             restoreFormInTray(sent);
             return UnansweredRequests::showNotice(sent);
         }
-        saveGuestOfReservedRoom(stay, *serverStay, {login, finish}, {login, checkAgain});
+        saveGuestOfReservedRoom(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
     };
-    const IgnoreFailures quiet;
+    const IgnoreFailures ignoreFailures;
     StayDesk::findSentCheckIn(sent, {login, handleStay}, {login, [checkAgain](const Fault &) { checkAgain(); }});
 }
 
 void UnansweredCheckIns::showCheckInFault(const Fault &fault)
 {
     auto *message = MivoUtil::showFaultMessage(
-        fault, nullptr, {UserManager::sessionContext(), [fault](TheAlert::Button) { checkCheckInLater(fault); }});
+        fault, nullptr, {UserManager::sessionContext(), [fault](TheAlert::Button) { scheduleOutcomeCheck(fault); }});
     if (!fault.retry)
         return;
-    const auto finishIfCheckedIn = [=](const std::optional<FMasterDto> &serverStay) {
+    const auto retryIfCheckedIn = [=](const std::optional<FMasterDto> &serverStay) {
         if (!isCheckedIn(serverStay) || !message->isOpen())
             return;
         message->dismiss();
         fault.retry();
     };
     const auto checkServer = [=] {
-        const IgnoreFailures quiet;
+        const IgnoreFailures ignoreFailures;
         for (const auto &sent : PendingRequest::find(fault))
             if (isCheckIn(sent))
-                StayDesk::findSentCheckIn(sent, {message, finishIfCheckedIn}, {message, [](const Fault &) {}});
+                StayDesk::findSentCheckIn(sent, {message, retryIfCheckedIn}, {message, [](const Fault &) {}});
     };
-    auto *next = new QTimer(message);
-    QObject::connect(next, &QTimer::timeout, message, checkServer);
-    next->start(PendingTask::retryDelay);
+    auto *checkTimer = new QTimer(message);
+    QObject::connect(checkTimer, &QTimer::timeout, message, checkServer);
+    checkTimer->start(PendingTask::retryDelay);
 }
 
 void UnansweredCheckIns::resumeCheckInQueries()
@@ -165,7 +165,7 @@ void UnansweredCheckIns::resumeCheckInQueries()
     for (const auto &sent : PendingRequest::all()) {
         // Check-ins that were sent since this login are already being checked.
         if (isCheckIn(sent) && !sent.isDone && sent.sentAt < UserManager::getLoginTimeClient())
-            checkCheckIn(sent);
+            checkCheckInOutcome(sent);
         else if (isExpired(sent) && (sent.isDone || sent.isFoundOnServer()))
             sent.discard();
     }
