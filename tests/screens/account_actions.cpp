@@ -39,16 +39,17 @@ class AccountActionsTest : public QObject
     }
     static bool offersActions(const FolioView &view, const char *actions)
     {
-        const auto usable = ::enabledActions(accountActions(), view);
-        const auto wanted = QString(actions).split(' ');
-        return std::all_of(wanted.begin(), wanted.end(), [&](const QString &name) { return usable.contains(name); });
+        const auto usableActions = ::enabledActions(accountActions(), view);
+        const auto expectedActions = QString(actions).split(' ');
+        return std::all_of(expectedActions.begin(), expectedActions.end(),
+                           [&](const QString &name) { return usableActions.contains(name); });
     }
     static bool hidesActions(const FolioView &view, const char *actions)
     {
-        const auto usable = ::enabledActions(accountActions(), view);
-        const auto unwanted = QString(actions).split(' ');
-        return std::none_of(unwanted.begin(), unwanted.end(),
-                            [&](const QString &name) { return usable.contains(name); });
+        const auto usableActions = ::enabledActions(accountActions(), view);
+        const auto hiddenActions = QString(actions).split(' ');
+        return std::none_of(hiddenActions.begin(), hiddenActions.end(),
+                            [&](const QString &name) { return usableActions.contains(name); });
     }
 
 private Q_SLOTS:
@@ -106,8 +107,8 @@ private Q_SLOTS:
             linked.onlyThisRoom = thisRoom;
             QVERIFY(offersActions(linked, "settle_room settle_linked settle_rooms"));
             const auto refusalReasonOf = [&](const char *caption) {
-                const auto named = [=](const auto &action) { return qstrcmp(action.caption, caption) == 0; };
-                return std::ranges::find_if(accountActions(), named)->refusalReason(linked);
+                const auto hasCaption = [=](const auto &action) { return qstrcmp(action.caption, caption) == 0; };
+                return std::ranges::find_if(accountActions(), hasCaption)->refusalReason(linked);
             };
             QCOMPARE(refusalReasonOf("settle_room"), thisRoom ? "" : "settle_this_room");
             QCOMPARE(refusalReasonOf("settle_linked"), thisRoom ? "settle_all_linked" : "");

@@ -459,15 +459,15 @@ private Q_SLOTS:
         QVERIFY(!NoticeBar::hasNotice("document"));
         // The user has typed the name in other letters than the document, or a short form of the first name. The user
         // confirms that the document belongs to this guest.
-        for (const auto &[typed, read] : {std::pair("Xie Fei", "谢飞"), {"Bill Gray", "GRAY WILLIAM"}}) {
+        for (const auto &[typedName, documentName] : {std::pair("Xie Fei", "谢飞"), {"Bill Gray", "GRAY WILLIAM"}}) {
             openForm(DataUtil::generateInitFMasterDto());
-            typeName(typed);
+            typeName(typedName);
             person().mobile = "13800002222";
-            Q_EMIT scanner->documentScanned(makeDocument(read, "P200"));
+            Q_EMIT scanner->documentScanned(makeDocument(documentName, "P200"));
             QTRY_VERIFY(visibleButton("add_one_house"));
             removeScanNotice();
             QVERIFY(answerAndCheckSave("yesLabel"));
-            QCOMPARE(person().name + QString::number(guests->count()), read + QString("1"));
+            QCOMPARE(person().name + QString::number(guests->count()), documentName + QString("1"));
         }
         // A document is scanned while the form is hidden by another step. It must not replace the guest whom the user
         // has typed.

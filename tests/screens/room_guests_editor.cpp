@@ -482,12 +482,12 @@ private Q_SLOTS:
     // the booker has the previous card again, or none.
     void wrongNumberKeepsBookersCard()
     {
-        for (const QString own : {"", "V80002"}) {
+        for (const QString previousCard : {"", "V80002"}) {
             auto booked = DataUtil::generateInitFMasterDto();
             booked.masterBase.id = 7;
             booked.masterBase.sta = StaySta::RESERVED;
-            booked.masterBase.ratecodeCategory = own.isEmpty() ? "R" : "M";
-            booked.masterBase.setCard(own);
+            booked.masterBase.ratecodeCategory = previousCard.isEmpty() ? "R" : "M";
+            booked.masterBase.setCard(previousCard);
             booked.masterGuest.name = "Ida";
             booked.masterGuest.idNo = "P1";
             booked.masterGuest.sex = "2";
@@ -501,7 +501,7 @@ private Q_SLOTS:
             (*stay)->masterBase.ratecodeCategory = "M";
             typeIdNo("P1");
             QCOMPARE(enteredGuest(0).name, "Ida");
-            QCOMPARE((*stay)->masterBase.memberNo, own);
+            QCOMPARE((*stay)->masterBase.memberNo, previousCard);
         }
     }
 
@@ -543,14 +543,14 @@ private Q_SLOTS:
         typeIdNo(idNo);
         QTRY_VERIFY(!enteredGuest(0).name.isEmpty());
         QVERIFY(guestTiles->validate());
-        const QString change =
+        const QString updateStatusSql =
             "update master_base set sta = ? where id = (select id from master_guest where id_no = ?)";
-        hotel->store.run(change, {"I", idNo});
+        hotel->store.run(updateStatusSql, {"I", idNo});
         bool areChecksDone = false;
         guestTiles->runSaveChecks({this, [&] { areChecksDone = true; }});
         QTRY_VERIFY(areChecksDone);
         QVERIFY(!guestTiles->validate());
-        hotel->store.run(change, {"O", idNo});
+        hotel->store.run(updateStatusSql, {"O", idNo});
 
         // The server doesn't reply to the check for other stays. After a timeout, the save continues without the check.
         QTRY_VERIFY(guestTiles->validate());

@@ -562,8 +562,8 @@ private Q_SLOTS:
             EditRsvRateForLBF panel({}, nights, true);
             panel.show();
             QVERIFY(QTest::qWaitForWindowActive(&panel));
-            auto *begin = panel.findChildren<DateField *>().first();
-            begin->setFocus(Qt::TabFocusReason);
+            auto *startDateField = panel.findChildren<DateField *>().first();
+            startDateField->setFocus(Qt::TabFocusReason);
             QTest::keyClicks(QApplication::focusWidget(), from.toString("MMdd"));
             auto prices = panel.findChildren<NumericTextinput *>();
             const auto isNight = [&](const QWidget *price) {

@@ -178,7 +178,7 @@ QString cancelBlockedReason(const Rooms &selection)
 
 const QList<Action<Rooms>> &reservedRoomActions()
 {
-    static const QList<Action<Rooms>> table{
+    static const QList<Action<Rooms>> actions{
         {.caption = "resrv_arrange",
          .keys = 'R',
          .isEnabled = [](const Rooms &selection) { return !selection.withAssignedNumbers().isEmpty(); },
@@ -215,13 +215,13 @@ const QList<Action<Rooms>> &reservedRoomActions()
          .refusalReason = unsavedChangesReason,
          .call =
              [](const Rooms &selection, const CompletionHandler &done) {
-                 const auto ready = selection.readyForCheckIn();
-                 const auto ids = idsOf(ready);
+                 const auto readyRooms = selection.readyForCheckIn();
+                 const auto ids = idsOf(readyRooms);
                  QStringList numbers;
-                 for (const auto &room : ready)
+                 for (const auto &room : readyRooms)
                      numbers << room.rmno;
                  CheckIns::checkInReserved(selection.reservation->masterBase.id, ids, numbers,
-                                           FrontDesk::latestArrival(toVariantRows(ready)),
+                                           FrontDesk::latestArrival(toVariantRows(readyRooms)),
                                            {UserManager::sessionContext(),
                                             [done, ids](const std::optional<FMasterDto> &reservation) {
                                                 done();
@@ -267,7 +267,7 @@ const QList<Action<Rooms>> &reservedRoomActions()
                                                           updateDatesBefore(selection, done).after(dismissNotices));
              }},
     };
-    return table;
+    return actions;
 }
 
 QList<Action<Rooms>> reservationActions(ShownStay &stay, const std::function<void()> &postFee)

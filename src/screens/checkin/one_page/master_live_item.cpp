@@ -106,10 +106,10 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
             Q_EMIT selected();
     });
     connect(nameTi, &QLineEdit::editingFinished, this, [=, this] { guests->handleNameEdited(this->index); });
-    connect(static_cast<DropField *>(guest.nation.control), &DropField::changed, this,
+    connect(static_cast<DropField *>(guestFields.nation.control), &DropField::changed, this,
             [=, this] { guests->handleCountryEdited(this->index); });
-    guests->connectFields(static_cast<QLineEdit *>(guest.idNo.control),
-                          static_cast<CardNumberInput *>(guest.memberNo.control),
+    guests->connectFields(static_cast<QLineEdit *>(guestFields.idNo.control),
+                          static_cast<CardNumberInput *>(guestFields.memberNo.control),
                           [this] { return isVisible() ? this->index : -1; });
 }
 

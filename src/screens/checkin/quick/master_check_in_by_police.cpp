@@ -59,9 +59,9 @@ constexpr FormLayout::Measures measures{.paddingLeft = 0,
 
 QCheckBox *makeCheckBox(const char *text)
 {
-    auto *box = new QCheckBox;
-    setText(box, text);
-    return box;
+    auto *checkBox = new QCheckBox;
+    setText(checkBox, text);
+    return checkBox;
 }
 
 // Adds the guests' names in Latin letters, because the server may have stored the guests under these.
@@ -280,10 +280,10 @@ void MasterCheckInByPolice::opened()
     depositForm->startPayment(PaymentForm::Deposit);
     emptyListText = Language::text("police_asking");
     showGuestList();
-    auto *police = new DeviceChannel(
+    auto *policeSystem = new DeviceChannel(
         IntSocketUtil::POLICE, contextWhileOpen(), [this](const DeviceReply &reply) { handleReply(reply); },
         [this](const QString &error) { showPoliceSystemFailure(error); });
-    police->send(IntSocketUtil::scanPolice());
+    policeSystem->send(IntSocketUtil::scanPolice());
     guestGrid->setFocus();
 }
 
@@ -365,15 +365,15 @@ void MasterCheckInByPolice::selectGuestInList(const std::optional<PoliceGuestLog
 void MasterCheckInByPolice::showSelectedGuest()
 {
     const auto row = guestGrid->selectedItem();
-    const auto selected = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
+    const auto selectedGuest = row.isValid() ? std::optional(toRecord<PoliceGuestLog>(row)) : std::nullopt;
     if (UnsavedChanges::find(detailStep)) {
-        if (!selected || shownGuest == selected)
+        if (!selectedGuest || shownGuest == selectedGuest)
             return;
         selectGuestInList(shownGuest);
     }
     UnsavedChanges::confirmLeave(detailStep, {this, [=, this] {
-                                                  selectGuestInList(selected);
-                                                  showGuest(selected);
+                                                  selectGuestInList(selectedGuest);
+                                                  showGuest(selectedGuest);
                                               }});
 }
 
@@ -421,12 +421,12 @@ void MasterCheckInByPolice::showCompanions(const RegisteredGuests::Guests &guest
     Row row{noMargin};
     const int nameWidth = Theme::size((2 * fieldWidth + captionWidth) / std::max(3., double(guests.size())) - 5 * gap);
     for (const auto &guest : guests) {
-        auto *box = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, nameWidth));
-        box->setToolTip(guest.name);
-        box->setChecked(true);
-        connect(box, &QCheckBox::clicked, this, [this] { isEdited = true; });
-        companionBoxes << box;
-        row->addWidget(box);
+        auto *checkBox = new QCheckBox(fontMetrics().elidedText(guest.name, Qt::ElideRight, nameWidth));
+        checkBox->setToolTip(guest.name);
+        checkBox->setChecked(true);
+        connect(checkBox, &QCheckBox::clicked, this, [this] { isEdited = true; });
+        companionBoxes << checkBox;
+        row->addWidget(checkBox);
     }
     row->addStretch();
     row.attachTo(liveG);
@@ -446,22 +446,22 @@ RegisteredGuests::Guests MasterCheckInByPolice::selectedCompanions() const
 void MasterCheckInByPolice::updateEnabledFields()
 {
     const auto &guest = shownGuest;
-    const bool joins = guest && RegisteredGuests::joinsOccupiedRoom(*guest),
+    const bool joinsOtherGuests = guest && RegisteredGuests::joinsOccupiedRoom(*guest),
                reserved = listResrv->selectedItem().isValid();
-    const bool isFinished = is_done->isChecked() && !(guest && guest->isDone != u"T");
-    detailStep->setEnabled(!isCheckInRunning && !isFinished);
-    okBtn->setEnabled(!isFinished); // stays enabled during a save, in order to keep the focus
+    const bool isCheckInFinished = is_done->isChecked() && !(guest && guest->isDone != u"T");
+    detailStep->setEnabled(!isCheckInRunning && !isCheckInFinished);
+    okBtn->setEnabled(!isCheckInFinished); // stays enabled during a save, in order to keep the focus
     cancel->setEnabled(!isCheckInRunning);
-    rates->setEnabled(!joins);
+    rates->setEnabled(!joinsOtherGuests);
     rates->setVisible(!reserved); // the reservation already determines the rate
-    depositForm->setEnabled(!joins);
-    dur->setEnabled(!joins && !reserved);
+    depositForm->setEnabled(!joinsOtherGuests);
+    dur->setEnabled(!joinsOtherGuests && !reserved);
     setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
-    guestFields->lock("joins", joins);
+    guestFields->lock("joins", joinsOtherGuests);
     guestFields->lock("line", reserved);
     guestFields->lock("hour", dur->isChecked());
-    okBtn->setText(joins ? LanguageUtil::getMessage(Language::text("police_join"), guest->rmno)
-                         : Language::text("police_confirm"));
+    okBtn->setText(joinsOtherGuests ? LanguageUtil::getMessage(Language::text("police_join"), guest->rmno)
+                                    : Language::text("police_confirm"));
 }
 
 // Called when the user has edited the field `name`. Updates the other dates and the length of stay, then the price.

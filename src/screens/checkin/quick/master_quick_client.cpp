@@ -235,14 +235,14 @@ MasterQuickClient::MasterQuickClient()
 // Short versions of the five summaries of a stay.
 void MasterQuickClient::createSummaries()
 {
-    const std::tuple<QLatin1String, const char *, StaySummary *, int> panels[] = {
+    const std::tuple<QLatin1String, const char *, StaySummary *, int> stepSummaries[] = {
         {QLatin1String("ms1"), "live_info_1", createRoomSummary(shownGuest, true), 205},
         {GuestStep, "live_user_info_2", new StayFieldSummary(shownGuest, guestLines()), 223},
         {QLatin1String("ms3"), "market_sale_3", createRateSummary(shownGuest, true), 175},
         {DepositStep, "advance_info_4", new StepReciveMoney(shownGuest, true), 220},
         {QLatin1String("ms5"), "other_info_5", new GuestNotes(shownGuest), 133}};
     Row overview{noMargin};
-    for (const auto &[name, caption, panel, share] : panels) {
+    for (const auto &[name, caption, panel, share] : stepSummaries) {
         panel->stepName = name;
         panel->setTitle(caption);
         steps->addSummaryPanel(panel);
@@ -279,8 +279,8 @@ void MasterQuickClient::opened()
     notice->clear();
     steps->setSelected(GuestStep);
     showRoomList(resrvDetailList);
-    const int shown = std::max(0, shownRoomIndex()), next = nextRoomToCheckIn(shown);
-    loadRoom(next < resrvDetailList.size() ? next : shown);
+    const int shownIndex = std::max(0, shownRoomIndex()), nextIndex = nextRoomToCheckIn(shownIndex);
+    loadRoom(nextIndex < resrvDetailList.size() ? nextIndex : shownIndex);
     reloadRoomList();
 }
 
@@ -319,27 +319,27 @@ void MasterQuickClient::showRoomList(const QList<ResrvListDto> &lines)
 
 int MasterQuickClient::roomIndexOfStay(Num stay) const
 {
-    const auto found = std::find_if(resrvDetailList.begin(), resrvDetailList.end(),
-                                    [stay](const ResrvListDto &line) { return line.id == stay; });
-    return found == resrvDetailList.end() ? -1 : int(found - resrvDetailList.begin());
+    const auto foundRoom = std::find_if(resrvDetailList.begin(), resrvDetailList.end(),
+                                        [stay](const ResrvListDto &line) { return line.id == stay; });
+    return foundRoom == resrvDetailList.end() ? -1 : int(foundRoom - resrvDetailList.begin());
 }
 
-int MasterQuickClient::nextRoomToCheckIn(int line) const
+int MasterQuickClient::nextRoomToCheckIn(int firstIndex) const
 {
-    const auto next = std::find_if_not(resrvDetailList.begin() + line, resrvDetailList.end(), hasGuests);
-    return int(next - resrvDetailList.begin());
+    const auto nextRoom = std::find_if_not(resrvDetailList.begin() + firstIndex, resrvDetailList.end(), hasGuests);
+    return int(nextRoom - resrvDetailList.begin());
 }
 
-void MasterQuickClient::switchToRoom(int next)
+void MasterQuickClient::switchToRoom(int roomIndex)
 {
-    if (next == shownRoomIndex())
+    if (roomIndex == shownRoomIndex())
         return;
-    if (next < 0 || next >= resrvDetailList.size())
-        return void(TheAlert::show(Language::text(next < 0 ? "yet_is_first" : "yet_is_last")));
-    confirmLeave({contextWhileOpen(), [this, next] {
+    if (roomIndex < 0 || roomIndex >= resrvDetailList.size())
+        return void(TheAlert::show(Language::text(roomIndex < 0 ? "yet_is_first" : "yet_is_last")));
+    confirmLeave({contextWhileOpen(), [this, roomIndex] {
                       notice->clear(); // the notice was about the previous room
                       stayIdToReturnTo = {};
-                      loadRoom(next);
+                      loadRoom(roomIndex);
                   }});
     showRoomList(resrvDetailList); // keeps the current room selected until another one is loaded
 }
@@ -396,12 +396,12 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
     };
 }
 
-void MasterQuickClient::loadRoom(int next, const Callback<> &proceed)
+void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
 {
-    const auto line = resrvDetailList.value(next);
-    if (!(line.id > 0))
+    const auto room = resrvDetailList.value(roomIndex);
+    if (!(room.id > 0))
         return inputPause.reset();
-    StayDesk::load(line.id, false, {contextWhileOpen(), latest([this, proceed](const std::optional<FMasterDto> &stay) {
+    StayDesk::load(room.id, false, {contextWhileOpen(), latest([this, proceed](const std::optional<FMasterDto> &stay) {
                                         const auto inputPauseForLoad = std::exchange(inputPause, nullptr);
                                         if (!stay)
                                             return void(TheAlert::show(Language::text("data_error")));
@@ -451,15 +451,15 @@ void MasterQuickClient::showTitle()
 
 void MasterQuickClient::confirmLeave(const Callback<> &proceed)
 {
-    const auto leave = [this, proceed] { // a document that is still being read belongs to this room
+    const auto leaveRoom = [this, proceed] { // a document that is still being read belongs to this room
         guestStep->runWhenScansDone(
             {contextWhileOpen(),
              [this, proceed, inputPauseForLeave = TypeAhead::pauseInput(this)] { confirmUnsavedGuests(proceed); }});
     };
     if (const auto warning = depositStep->unfinishedInputText(); !warning.isEmpty())
-        TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leave});
+        TheAlert::confirm(warning + u'\n' + Language::text("leave_anyway"), {contextWhileOpen(), leaveRoom});
     else
-        leave();
+        leaveRoom();
 }
 
 void MasterQuickClient::confirmUnsavedGuests(const Callback<> &proceed)
@@ -617,13 +617,13 @@ void MasterQuickClient::setSaving(bool isOn)
 void MasterQuickClient::showNextRoom()
 {
     const int returnLine = roomIndexOfStay(std::exchange(stayIdToReturnTo, {}));
-    const int next = nextRoomToCheckIn(returnLine < 0 ? shownRoomIndex() + 1 : returnLine);
-    const bool isLast = next >= resrvDetailList.size();
-    if (isLast)
+    const int nextIndex = nextRoomToCheckIn(returnLine < 0 ? shownRoomIndex() + 1 : returnLine);
+    const bool areAllCheckedIn = nextIndex >= resrvDetailList.size();
+    if (areAllCheckedIn)
         steps->setSelected(DepositStep);
     // Deposits start with the first room whose guests have arrived.
-    const auto first = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), hasGuests);
-    loadRoom(isLast ? int(first - resrvDetailList.cbegin()) : next);
+    const auto firstArrivedRoom = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), hasGuests);
+    loadRoom(areAllCheckedIn ? int(firstArrivedRoom - resrvDetailList.cbegin()) : nextIndex);
     reloadRoomList();
 }
 

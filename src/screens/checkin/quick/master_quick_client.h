@@ -35,15 +35,15 @@ private:
     // Returns the index of the stay's room, or -1.
     int roomIndexOfStay(Num stay) const;
     int shownRoomIndex() const { return roomIndexOfStay(shownRoomStay.sharedRecord()->masterBase.id); }
-    // Returns the index of the first room whose guests haven't been checked in yet, starting at `line`. If there
+    // Returns the index of the first room whose guests haven't been checked in yet, starting at `firstIndex`. If there
     // is none, returns the number of rooms.
-    int nextRoomToCheckIn(int line) const;
-    void switchToRoom(int line);
+    int nextRoomToCheckIn(int firstIndex) const;
+    void switchToRoom(int roomIndex);
     // Guests arrive in any order, so a scanned document may belong to another room than the shown one. Finds the
     // room by a name that the user has entered, by a reservation, or by the stay that was shown during the scan.
     // Returns a function that switches to this room, or null if it is already shown.
     std::function<void()> findRoomSwitch(const ScannedGuest &document, const QString &stayAtScan);
-    void loadRoom(int line, const Callback<> &proceed = {});
+    void loadRoom(int roomIndex, const Callback<> &proceed = {});
     void showStay(const FMasterDto &stay);
     // Shows this guest in the summaries and the deposit step.
     void showGuest(const FMasterDto &newGuest);

@@ -121,7 +121,7 @@ void StayLiveView::runWithPrices(const std::function<void()> &proceed, const Cal
 
 void StayLiveView::updateTotalPrice()
 {
-    const auto show = [this] {
+    const auto showTotal = [this] {
         Money total = 0;
         const auto nights = pricedNights();
         for (const auto &night : nights)
@@ -131,9 +131,9 @@ void StayLiveView::updateTotalPrice()
     };
     latestPriceRequest.discardPending();
     if (!usesRateCode() || !newDep->selectedDate().isValid())
-        return show();
+        return showTotal();
     const LookupScope background(this);
-    runWithPrices(show);
+    runWithPrices(showTotal);
 }
 
 void StayLiveView::openNightPrices()

@@ -158,7 +158,7 @@ CompletionHandler makeRoomCancellation(ShownStay &shownStay, const Stay &context
         reservation->masterLinkList.removeIf([id](const FMasterDto &line) { return line.masterBase.id == id; });
         if (hasActiveRooms(*reservation))
             return cancelRoomOnly();
-        const auto allCancelled =
+        const auto handleReservationCancelled =
             done.after([&shownStay, cancelledReservation = *reservation,
                         depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::totalDeposit(*reservation))] {
                 discardOutdatedCards(*shownStay);
@@ -168,7 +168,7 @@ CompletionHandler makeRoomCancellation(ShownStay &shownStay, const Stay &context
                 if (!depositNotice.isEmpty())
                     TheAlert::show(depositNotice);
             });
-        FMasterFacadeService::cancelResrv({}, reservation->masterBase.id, {}, {}, "F", allCancelled);
+        FMasterFacadeService::cancelResrv({}, reservation->masterBase.id, {}, {}, "F", handleReservationCancelled);
     };
     const auto cancel = [=, isReserved = isReserved(context), reservation = base.rsvId] {
         isReserved ? StayDesk::load(reservation, false, {sessionContext(), handleReservation}, done) : cancelRoomOnly();
@@ -179,14 +179,15 @@ CompletionHandler makeRoomCancellation(ShownStay &shownStay, const Stay &context
 Call makeCheckInCancellation(ShownStay &shownStay, bool backToReservation)
 {
     return [&shownStay, backToReservation](const Stay &context, const CompletionHandler &done) {
-        const Callback<FMasterDto> show = makeCancellationReplyHandler(shownStay, done);
+        const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
         if (backToReservation || !isReserved(context))
-            return FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, backToReservation, show, done);
+            return FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, backToReservation,
+                                                       showCancelledStay, done);
         // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
         // left meanwhile.
         const auto handleCancelled =
-            [show, cancel = makeRoomCancellation(shownStay, context, done)](const FMasterDto &current) {
-                current.masterBase.sta == StaySta::RESERVED ? cancel() : show(current);
+            [showCancelledStay, cancel = makeRoomCancellation(shownStay, context, done)](const FMasterDto &current) {
+                current.masterBase.sta == StaySta::RESERVED ? cancel() : showCancelledStay(current);
             };
         FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, true, {sessionContext(), handleCancelled},
                                             done);

@@ -115,18 +115,19 @@ void ResrvEditRsvRateCalloutPanel::savePrices()
 }
 
 // Asks the server about one night after the other, because the lowest price that the user may grant can differ.
-void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> remaining, const QList<RsvRate> &changedNights)
+void ResrvEditRsvRateCalloutPanel::checkPricesAllowed(QList<RsvRate> uncheckedNights,
+                                                      const QList<RsvRate> &changedNights)
 {
-    if (remaining.isEmpty()) {
+    if (uncheckedNights.isEmpty()) {
         FMasterFacadeService::updateRsvRateList({}, QVariant::fromValue(changedNights),
                                                 {this, [this](const QVariant &) { close(); }});
         return;
     }
-    const auto night = remaining.takeFirst();
+    const auto night = uncheckedNights.takeFirst();
     UserRatePrivilegeFacadeService::discounted({}, rmtype, ratecode, night.rsvDate, night.realRate.toDouble(),
                                                {this, [=, this](bool isAllowed) {
                                                     if (isAllowed)
-                                                        return checkPricesAllowed(remaining, changedNights);
+                                                        return checkPricesAllowed(uncheckedNights, changedNights);
                                                     for (qsizetype i = 0; i < nights.size(); ++i)
                                                         if (nights[i].rsvDate == night.rsvDate)
                                                             priceInputs[i]->setFocus(Qt::TabFocusReason);

@@ -33,7 +33,7 @@ private:
     void updateTotalPrice();
     void savePrices();
     // Asks the server for each changed price whether this user may grant it. Then saves all of them.
-    void checkPricesAllowed(QList<RsvRate> remaining, const QList<RsvRate> &changedNights);
+    void checkPricesAllowed(QList<RsvRate> uncheckedNights, const QList<RsvRate> &changedNights);
 
     const QString rmtype, ratecode;
     QLabel *sumLabel;

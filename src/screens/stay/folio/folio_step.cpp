@@ -107,7 +107,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     , outdatedWarning(new QLabel)
 {
     folioGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    pageBar->fetch = [this](int page, int size, const Callback<Container> &show) {
+    pageBar->fetch = [this](int page, int size, const Callback<Container> &showPage) {
         const auto &base = this->stay->masterBase;
         const auto &request = this->stay->isHistory() ? AccountFacadeService::listAccountHistoryByAccntWithPage
                                                       : AccountFacadeService::listAccountByAccntWithPage;
@@ -118,10 +118,10 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
         // Loads in the background, because the user may already be pressing shortcuts.
         const BackgroundScope background(loadFailureHandler());
         request(base.id, curRmBtnBar->selectedIndex() == 0, allBtnBar->selectedIndex() == 1, (page - 1) * size, size,
-                {contextWhileOpen(), latestFolioRequest([this, show](const Container &answer) {
+                {contextWhileOpen(), latestFolioRequest([this, showPage](const Container &answer) {
                      {
                          const QSignalBlocker blocker(folioGrid);
-                         show(answer);
+                         showPage(answer);
                      }
                      outdatedWarning->hide();
                      pageLines.clear();
@@ -336,7 +336,7 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
     if (loadingRooms.contains(rmno))
         return;
     loadingRooms.insert(rmno);
-    const auto show = [this, room, rmno](const QVariantList &answer) {
+    const auto showRoomLines = [this, room, rmno](const QVariantList &answer) {
         loadingRooms.remove(rmno);
         const int index = int(reservationRooms.indexOf(room));
         if (index < 0) // the list was reloaded meanwhile
@@ -352,7 +352,7 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
                                           loadingRooms.remove(rmno);
                                           MivoUtil::showFaultMessage(fault);
                                       }});
-    request(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {contextWhileOpen(), show});
+    request(stay->masterBase.id, rmno, allBtnBar->selectedIndex() == 1, {contextWhileOpen(), showRoomLines});
 }
 
 void CheckinInfo::showFolio()

@@ -41,13 +41,13 @@ void fetchRoomsToArrange(const QVariantList &lines, const std::function<void(con
 
 QWidget *makeFreeRoomEditor(QWidget *parent, const QVariant &room)
 {
-    const auto fetch = [query = freeRoomsQuery(toRecord<ResrvListDto>(room))](const SuggestCallback &answer) {
+    const auto fetchFreeRooms = [query = freeRoomsQuery(toRecord<ResrvListDto>(room))](const SuggestCallback &answer) {
         FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
     };
     // Enter must not replace an incomplete number by the first room that begins with it.
     auto rooms = SuggestRmno;
     rooms.exists = [](const QString &, const Callback<bool> &answer) { answer(true); };
-    auto *rmno = new SuggestDataInput(rooms, fetch, parent);
+    auto *rmno = new SuggestDataInput(rooms, fetchFreeRooms, parent);
     rmno->waitsForRecord = true; // the selected room also determines the room type of the row
     return rmno;
 }

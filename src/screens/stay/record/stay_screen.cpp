@@ -177,11 +177,11 @@ void StayScreen::showSaveResult(const QString &text)
 void StayScreen::submitAndSave()
 {
     showStatus({}); // an old success message must not stay beside a new error
-    const bool hasForm = UnsavedChanges::find(this, UnsavedChanges::Saving);
-    const auto proceed = [this, hasForm] {
-        if (hasForm)
+    const bool hasOpenForm = UnsavedChanges::find(this, UnsavedChanges::Saving);
+    const auto proceed = [this, hasOpenForm] {
+        if (hasOpenForm)
             getStepValues();
-        if (!hasForm || stay.isChanged()) // otherwise only the form had to be saved
+        if (!hasOpenForm || stay.isChanged()) // otherwise only the form had to be saved
             save();
     };
     UnsavedChanges::confirmLeave(this, {contextWhileOpen(), proceed}, UnsavedChanges::Saving);
@@ -265,7 +265,7 @@ QString StayScreen::memberSearchPurpose() const
 void StayScreen::dealWithData(const QVariant &data)
 {
     std::optional<FMasterDto> received;
-    int part = 0;
+    int guestOrBlockIndex = 0;
     requestedFocus = {};
     needsReload = false;
     auto record = *stay;
@@ -280,14 +280,14 @@ void StayScreen::dealWithData(const QVariant &data)
             item = *trayItem;
         record = toRecord<FMasterDto>(item.data);
         record.selectedStepName = item.currentStep;
-        part = item.shownPart;
+        guestOrBlockIndex = item.shownPart;
         requestedFocus = focusPositions.value(item.id.toString());
         if (item.id.isSet() && item.id == openTrayItemId())
             return;
-        const bool unsaved = trayItem && !item.isSaved;
-        if (unsaved && item.loaded.isValid())
+        const bool hasUnsavedEdits = trayItem && !item.isSaved;
+        if (hasUnsavedEdits && item.loaded.isValid())
             received = toRecord<FMasterDto>(item.loaded);
-        needsReload = !unsaved && !record.isNew();
+        needsReload = !hasUnsavedEdits && !record.isNew();
         if (!trayItem && record.isNew())
             record = newRecord();
     } else if (data.metaType() == QMetaType::fromType<MTDetailTransVo>()) {
@@ -301,22 +301,22 @@ void StayScreen::dealWithData(const QVariant &data)
     stay.replaceRecord(record, received);
     // Done before the screen is visible. Otherwise, the step of the previous record would open again.
     resetView();
-    showGuestOrBlock(part);
+    showGuestOrBlock(guestOrBlockIndex);
 }
 
 int StayScreen::shownGuestOrBlockIndex() const
 {
-    int part = 0;
+    int guestOrBlockIndex = 0;
     for (const auto &page : pages)
-        part = std::max(part, page.step ? page.step->shownGuestOrBlockIndex() : 0);
-    return part;
+        guestOrBlockIndex = std::max(guestOrBlockIndex, page.step ? page.step->shownGuestOrBlockIndex() : 0);
+    return guestOrBlockIndex;
 }
 
-void StayScreen::showGuestOrBlock(int part)
+void StayScreen::showGuestOrBlock(int guestOrBlockIndex)
 {
     for (const auto &page : std::as_const(pages))
         if (page.step)
-            page.step->showGuestOrBlock(part);
+            page.step->showGuestOrBlock(guestOrBlockIndex);
 }
 
 void StayScreen::resetView()
@@ -414,14 +414,14 @@ void StayScreen::closed()
 void StayScreen::saveToTray()
 {
     getStepValues();
-    const bool changed = stay.isChanged();
+    const bool hasChanges = stay.isChanged();
     // A new form without any input isn't put into the tray.
-    if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !changed && !stay->isTray))
+    if (StayDesk::isReadOnly(*stay) || (stay->isNew() && !hasChanges && !stay->isTray))
         return;
     const auto *trayItem = findTrayItem(trayId(*stay));
-    if (trayItem && !trayItem->isSaved && !changed && !stay->isNew())
+    if (trayItem && !trayItem->isSaved && !hasChanges && !stay->isNew())
         return;
-    if (isClosedUnchanged && !changed && !stay->isNew()) {
+    if (isClosedUnchanged && !hasChanges && !stay->isNew()) {
         TrayManager::getInstance().removeTray(trayId(*stay));
         return;
     }
@@ -437,7 +437,7 @@ void StayScreen::saveToTray()
     item.label = trayLabel(*stay, trayItem);
     item.screen = screenType.key;
     item.isResrv = screenType.isResrv;
-    item.isSaved = !stay->isNew() && !changed;
+    item.isSaved = !stay->isNew() && !hasChanges;
     auto &tray = TrayManager::getInstance();
     openFlag() || !trayItem ? tray.addTray(item) : tray.updateTray(item);
     lastTrayRecord = *stay;
@@ -527,10 +527,10 @@ void StayScreen::reloadFromServer()
 
 void StayScreen::showRecord(const FMasterDto &record)
 {
-    const int part = shownGuestOrBlockIndex();
+    const int guestOrBlockIndex = shownGuestOrBlockIndex();
     stay.replaceRecord(record);
     resetView();
-    showGuestOrBlock(part);
+    showGuestOrBlock(guestOrBlockIndex);
 }
 
 void StayScreen::getStepValues()

@@ -123,7 +123,7 @@ private:
     void enableSteps();
     // Returns the index of the guest or block that the steps show, if there are several.
     int shownGuestOrBlockIndex() const;
-    void showGuestOrBlock(int part);
+    void showGuestOrBlock(int guestOrBlockIndex);
     // The field that had the focus when the user left the record, with the position of the cursor.
     struct FocusPosition
     {

@@ -211,17 +211,17 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
     auto *table = summaryTable(content());
     const char *const captions[Rows] = {"pre_pay_colon", "pre_auth_colon", "balance_colon",
                                         isFlat ? "balance_with_auth_brief" : "balance_with_credit_auth"};
-    const auto addRow = [&](QWidget *caption, QWidget *figure) {
+    const auto addRow = [&](QWidget *caption, QWidget *amountLabel) {
         const int row = table->rowCount();
         table->addWidget(caption, row, 0);
-        if (figure)
-            table->addWidget(figure, row, 1);
+        if (amountLabel)
+            table->addWidget(amountLabel, row, 1);
         return caption;
     };
     for (auto &column : amountLabels)
-        for (auto *&figure : column) {
-            figure = new ElidedLabel;
-            figure->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
+        for (auto *&amountLabel : column) {
+            amountLabel = new ElidedLabel;
+            amountLabel->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Preferred); // only the caption may be elided
         }
     for (int row = 0; row < Rows; ++row) {
         const bool opensPreAuthForm = row == PreAuth && !isFlat && !stay.isReadOnlyOverview;
@@ -232,16 +232,16 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         if (row >= Balance)
             stayWidgets << caption << amountLabels[0][row];
     }
-    const auto top = table->rowCount() - Rows;
+    const auto firstRow = table->rowCount() - Rows;
     table->setColumnStretch(2, isFlat);
     linkedWidgets << summaryCaption("ar_link_colon");
-    isFlat ? table->addWidget(linkedWidgets[0], top - 1, 1, 1, 2, Qt::AlignRight)
+    isFlat ? table->addWidget(linkedWidgets[0], firstRow - 1, 1, 1, 2, Qt::AlignRight)
            : void(addRow(linkedWidgets[0], nullptr));
     for (int row = 0; row < Rows; ++row) {
-        auto *figure = amountLabels[1][row];
-        linkedWidgets << figure;
-        isFlat ? table->addWidget(figure, top + row, 2)
-               : void(linkedWidgets << addRow(summaryCaption(captions[row]), figure));
+        auto *amountLabel = amountLabels[1][row];
+        linkedWidgets << amountLabel;
+        isFlat ? table->addWidget(amountLabel, firstRow + row, 2)
+               : void(linkedWidgets << addRow(summaryCaption(captions[row]), amountLabel));
     }
     for (auto *widget : std::as_const(linkedWidgets))
         widget->hide();
@@ -301,8 +301,8 @@ void StepReciveMoney::fetchBalances()
         return Callback<Fault>{this, [this, column, requestedStayId = shownStayId](const Fault &) {
                                    if (requestedStayId != shownStayId)
                                        return;
-                                   for (auto *figure : amountLabels[column])
-                                       figure->setText({});
+                                   for (auto *amountLabel : amountLabels[column])
+                                       amountLabel->setText({});
                                    if (column == 0)
                                        Q_EMIT stay.balanceUpdated({});
                                }};

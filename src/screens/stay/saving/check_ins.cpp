@@ -57,13 +57,13 @@ static void rejectEarlyCheckIn(QStringList stays, const QDateTime &due, const Ca
     if (stays.isEmpty() || due.date() <= DateUtils::localTime().date())
         return proceed();
     const auto id = stays.takeFirst().toDouble();
-    const auto next = [=](const std::optional<FMasterDto> &stay) {
+    const auto checkSalesChannel = [=](const std::optional<FMasterDto> &stay) {
         if (const auto reason = stay ? earlyCheckInRefusalReason(*stay) : QString(); !reason.isEmpty())
             TheAlert::show(stay->displayName() + ": " + Language::text(reason));
         else
             rejectEarlyCheckIn(stays, due, proceed);
     };
-    StayDesk::load(id, false, {UserManager::sessionContext(), next});
+    StayDesk::load(id, false, {UserManager::sessionContext(), checkSalesChannel});
 }
 
 static void sendCheckIn(Num reservation, const QStringList &stays, const Callback<std::optional<FMasterDto>> &done,

@@ -27,7 +27,7 @@ void fetchExpectedDetails(StayIds stays, const QVariantList &previousRows, const
     if (stays.isEmpty())
         return found(previousRows);
     const auto id = stays.takeFirst();
-    const auto next = [=](const std::optional<FMasterDto> &stay) {
+    const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
         auto rows = previousRows;
         if (stay && isExpected(stay->masterBase)) {
             auto row = toMap(QVariant::fromValue(stay->masterGuest));
@@ -36,7 +36,8 @@ void fetchExpectedDetails(StayIds stays, const QVariantList &previousRows, const
         }
         fetchExpectedDetails(stays, rows, found);
     };
-    FMasterFacadeService::findByMasterId({}, id, {found, next}, {found, [next](const Fault &) { next({}); }});
+    FMasterFacadeService::findByMasterId({}, id, {found, handleStay},
+                                         {found, [handleStay](const Fault &) { handleStay({}); }});
 }
 
 } // namespace
