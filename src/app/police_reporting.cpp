@@ -39,14 +39,14 @@ PendingTask serverReportTask(const QString &point, Num stay) { return {serverRep
 
 void sendServerReport(const QString &point, Num stay)
 {
-    const auto report = serverReportTask(point, stay);
+    const auto task = serverReportTask(point, stay);
     const auto done = [=] {
-        report.markDone();
+        task.markDone();
         sendServerReport(point, stay); // sends another report if the guest was changed again meanwhile
     };
     const auto failed = [=](const Fault &fault) {
-        report.release();
-        if (!report.isOfCurrentHotel())
+        task.release();
+        if (!task.isOfCurrentHotel())
             return; // the report is sent after the next login at its hotel
         if (fault.kind == Fault::Business) {
             done();
@@ -59,7 +59,7 @@ void sendServerReport(const QString &point, Num stay)
                              (reason + pendingReportsText(PendingTask::all(serverReportCategory).size())).trimmed());
         PendingTask::retryLater([=] { sendServerReport(point, stay); });
     };
-    report.runWhenUnclaimed([=] {
+    task.runWhenUnclaimed([=] {
         // Runs in the background, so that the user can continue typing.
         const LookupScope background(UserManager::sessionContext());
         // The callbacks belong to the queue, not to the session, because the reply must also be handled after a logout.
@@ -101,8 +101,8 @@ void PoliceReporting::start()
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
         isFailureReported = false;
         MasterUtil::resumePoliceReports();
-        for (const auto &report : PendingTask::all(serverReportCategory)) {
-            const auto data = report.data();
+        for (const auto &task : PendingTask::all(serverReportCategory)) {
+            const auto data = task.data();
             sendServerReport(value(data, "point").toString(), value(data, "stay").toDouble());
         }
     });

@@ -18,21 +18,21 @@ QString localizedRightName(const UserAuth &right)
     return LanguageUtil::localizedName(right.descript, right.descriptEn);
 }
 
-QString missingRightsText(const QString &keys, const QList<UserAuth> &known)
+QString missingRightsText(const QString &keys, const QList<UserAuth> &foundRights)
 {
     const auto find = [&](const QString &key) {
-        return std::find_if(known.begin(), known.end(),
+        return std::find_if(foundRights.begin(), foundRights.end(),
                             [&](const UserAuth &right) { return right.code.compare(key, Qt::CaseInsensitive) == 0; });
     };
     QStringList parts, unknown;
     for (const auto &key : keys.split(u',')) {
         const auto right = find(key);
-        if (right == known.end()) {
+        if (right == foundRights.end()) {
             unknown.append(key);
             continue;
         }
         const auto parent = find(right->parentCode);
-        parts.append((parent == known.end() ? QString() : localizedRightName(*parent) + " - ") + key +
+        parts.append((parent == foundRights.end() ? QString() : localizedRightName(*parent) + " - ") + key +
                      (Language::locale().startsWith("zh") ? "" : " ") + localizedRightName(*right));
     }
     return unknown.isEmpty() ? LanguageUtil::getMessage(Language::text("no_authority"), parts.join(" | "))
@@ -55,13 +55,15 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
         guests->hide();
     auto *supervisor = new SuggestDataInput({}, serverList("list_user_f"));
     auto *password = new PasswordInput;
-    auto *isGive = new QCheckBox;
-    setText(isGive, "supervisor_password");
-    isGive->setChecked(true);
-    isGive->setEnabled(right.authFlag.startsWith(u'2'));
-    QObject::connect(isGive, &QCheckBox::toggled, password, &QWidget::setEnabled);
+    auto *requiresPassword = new QCheckBox;
+    setText(requiresPassword, "supervisor_password");
+    requiresPassword->setChecked(true);
+    requiresPassword->setEnabled(right.authFlag.startsWith(u'2'));
+    QObject::connect(requiresPassword, &QCheckBox::toggled, password, &QWidget::setEnabled);
     const auto isSupervisorKnown = [supervisor] { return !supervisor->text().isEmpty() && supervisor->isValidCode(); };
-    const auto isPasswordGiven = [=] { return !isGive->isChecked() || !password->text().trimmed().isEmpty(); };
+    const auto isPasswordGiven = [=] {
+        return !requiresPassword->isChecked() || !password->text().trimmed().isEmpty();
+    };
     auto *dialog = new FormDialog(
         "supervisor_title", QVariantMap(),
         {{"", "supervisor_right", new QLabel(localizedRightName(right))},
@@ -71,11 +73,11 @@ void promptSupervisor(const UserAuth &right, const CheckUserAuth::AffectedRecord
           supervisor,
           {.check = required("basic:username_required", isSupervisorKnown)}},
          {"password", "basic:password", password, {.check = required("basic:password_required", isPasswordGiven)}},
-         {"", nullptr, isGive}},
+         {"", nullptr, requiresPassword}},
         [=](const QVariantMap &typed, const CompletionHandler &done) {
             UserAuthTempFacadeService::saveUserAuthTemp(right.code, affected.accounts, affected.guestNames,
                                                         typed["supervisor"].toString(), typed["password"].toString(),
-                                                        isGive->isChecked() ? "T" : "F", done);
+                                                        requiresPassword->isChecked() ? "T" : "F", done);
         });
     // If the dialog is closed without a permission, `refused` must be called, no matter how it was closed.
     const auto isGranted = std::make_shared<bool>(false);
@@ -125,8 +127,8 @@ void CheckUserAuth::check(const QString &key, const AffectedRecords &affected, C
         key,
         {owner,
          [=](const std::optional<UserAuth> &right) {
-             const bool grantable = right && !right->authFlag.isEmpty() && !right->authFlag.startsWith(u'0');
-             if (grantable)
+             const bool isGrantable = right && !right->authFlag.isEmpty() && !right->authFlag.startsWith(u'0');
+             if (isGrantable)
                  promptSupervisor(*right, affected, granted, refused);
              else if (alert)
                  TheAlert::show(right ? LanguageUtil::getMessage(Language::text("right_refused"), right->code,

@@ -38,7 +38,7 @@ void fetchAccountName(const PendingRequest &lost, const Callback<QString> &answe
     const auto *kind = RequestKind::find(lost);
     const Num number = lost.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
     const Callback<Fault> failed{answer, [answer](const Fault &) { answer({}); }};
-    const IgnoreFailures quiet;
+    const IgnoreFailures background;
     if (kind && kind->accountType == RequestKind::Guest)
         StayDesk::load(
             number, false,
@@ -68,8 +68,8 @@ void checkOutcome(const PendingRequest &lost)
         return;
     if (lost.isClaimed() || isCardPayment(lost)) // the request is being sent again at this moment
         return checkOutcomeLater(lost);
-    auto *login = UserManager::sessionContext();
-    const auto handleResult = [lost, login](bool isProcessed) {
+    auto *session = UserManager::sessionContext();
+    const auto handleResult = [lost, session](bool isProcessed) {
         auto current = PendingRequest::find(lost.subject);
         if (!lost.isStillPending())
             return;
@@ -79,15 +79,16 @@ void checkOutcome(const PendingRequest &lost)
         }
         if (current->mayBeInTransit())
             return checkOutcomeLater(lost);
-        fetchAccountName(*current, {login, [current](const QString &accountName) {
+        fetchAccountName(*current, {session, [current](const QString &accountName) {
                                         UnansweredRequests::showNotice(*current, accountName);
                                     }});
     };
     const auto *kind = RequestKind::find(lost);
     if (!kind)
         return handleResult(false);
-    const IgnoreFailures quiet;
-    kind->fetchIsProcessed(lost, {login, handleResult}, {login, [lost](const Fault &) { checkOutcomeLater(lost); }});
+    const IgnoreFailures background;
+    kind->fetchIsProcessed(lost, {session, handleResult},
+                           {session, [lost](const Fault &) { checkOutcomeLater(lost); }});
 }
 
 // Removes the form of a reservation that was sent again from the tray, unless the user has edited the form since.
@@ -116,37 +117,37 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &a
         return;
     const auto name = "lost " + lost.subject;
     const auto prefix = accountName.isEmpty() ? QString() : accountName + ": ";
-    auto *login = UserManager::sessionContext();
+    auto *session = UserManager::sessionContext();
     const auto *kind = RequestKind::find(lost);
-    const Callback<> discard{login, [lost] {
+    const Callback<> discard{session, [lost] {
                                  if (lost.isStillPending())
                                      lost.discard();
                              }};
-    const Callback<> send{login, [=] {
-                              const auto current = PendingRequest::find(lost.subject);
-                              if (!lost.isStillPending())
-                                  return;
-                              const auto sent = [lost] {
-                                  // If the user enters the same content again, this still counts as a duplicate.
-                                  lost.markDoneWithoutReply();
-                                  removeSentStayFromTray(lost);
-                                  refreshOpenLists();
-                                  showToast(lost.text + ": " + Language::text("comm_save_success"));
-                              };
-                              // If the server can't be reached or can't accept postings at the moment, the request is
-                              // stored again and the notice reappears.
-                              const auto failed = [=](const Fault &fault) {
-                                  MivoUtil::showFaultMessage(fault);
-                                  if (!PendingRequest::find(lost.subject)) {
-                                      current->save();
-                                      showNotice(*current, accountName);
-                                  }
-                              };
-                              kind->resend(*current, {login, sent}, {login, failed});
-                          }};
+    const Callback<> sendAgain{session, [=] {
+                                   const auto current = PendingRequest::find(lost.subject);
+                                   if (!lost.isStillPending())
+                                       return;
+                                   const auto sent = [lost] {
+                                       // If the user enters the same content again, this still counts as a duplicate.
+                                       lost.markDoneWithoutReply();
+                                       removeSentStayFromTray(lost);
+                                       refreshOpenLists();
+                                       showToast(lost.text + ": " + Language::text("comm_save_success"));
+                                   };
+                                   // If the server can't be reached or can't accept postings at the moment, the request
+                                   // is stored again and the notice reappears.
+                                   const auto failed = [=](const Fault &fault) {
+                                       MivoUtil::showFaultMessage(fault);
+                                       if (!PendingRequest::find(lost.subject)) {
+                                           current->save();
+                                           showNotice(*current, accountName);
+                                       }
+                                   };
+                                   kind->resend(*current, {session, sent}, {session, failed});
+                               }};
     QList<NoticeBar::Answer> answers;
     if (kind && lost.canResend())
-        for (const auto &[label, action] : MivoUtil::lostRequestActions(lost, send, discard))
+        for (const auto &[label, action] : MivoUtil::lostRequestActions(lost, sendAgain, discard))
             answers << NoticeBar::Answer{label, action};
     else
         answers << NoticeBar::Answer{lost.onPhone ? "underway_unpaid" : "okLabel", discard};
@@ -156,15 +157,15 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &a
                                                    : lost.text + ": " + Language::text("action_in_doubt")),
                           answers, NoticeBar::MoneyOrBusinessDay);
     // Removes the notice when the request was sent or discarded in another window, or by another process.
-    auto *watch = new QTimer(login);
-    QObject::connect(watch, &QTimer::timeout, watch, [=] {
+    auto *statusTimer = new QTimer(session);
+    QObject::connect(statusTimer, &QTimer::timeout, statusTimer, [=] {
         if (lost.isStillPending() && NoticeBar::hasNotice(name))
             return;
         if (!lost.isStillPending())
             NoticeBar::removeNotice(name);
-        watch->deleteLater();
+        statusTimer->deleteLater();
     });
-    watch->start(1000);
+    statusTimer->start(1000);
 }
 
 void UnansweredRequests::start()

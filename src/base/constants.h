@@ -5,7 +5,7 @@
 // Names that are defined by the server, the local tables and the device gateway. Their spelling can't be changed.
 namespace StaticConst {
 
-// Lists of codes
+// Catalogues of codes
 inline constexpr QLatin1String LANGUAGE{"language"};
 inline constexpr QLatin1String HOTEL_JOB{"hotel_job"};
 inline constexpr QLatin1String SEX{"sex"};
@@ -16,7 +16,7 @@ inline constexpr QLatin1String SRC{"src_code"};
 inline constexpr QLatin1String CHANNEL{"channel"};
 inline constexpr QLatin1String RATECODE_CATEGROY{"ratecode_categroy"};
 
-// Flags of the rate-code categories
+// Flags that identify the categories of rate codes
 inline constexpr QLatin1String CODE_MSJ{"1"}; // rack rate: the normal price
 inline constexpr QLatin1String CODE_TDJ{"2"}; // travel agent (group)
 inline constexpr QLatin1String CODE_XYJ{"3"}; // company
@@ -61,7 +61,7 @@ inline constexpr QLatin1String APP_SCOPE_FRONT{"F"};
 inline constexpr QLatin1String APP_SCOPE_AR{"A"};
 inline constexpr QLatin1String APP_SCOPE_POS{"p"};
 
-// A record's name in Chinese and in other languages
+// Fields with a record's name, in Chinese and in other languages
 inline constexpr QLatin1String DESCRIPT{"descript"};
 inline constexpr QLatin1String DESCRIPT_EN{"descriptEn"};
 

@@ -71,14 +71,14 @@ QString format(const QDateTime &date, const QString &mask)
 {
     if (!date.isValid())
         return {};
-    const auto local = date.toLocalTime();
-    const auto day = local.date();
-    const auto time = local.time();
-    const QString &letters = mask.isEmpty() ? dateformat + u' ' + hmsformat : mask;
+    const auto localDate = date.toLocalTime();
+    const auto day = localDate.date();
+    const auto time = localDate.time();
+    const QString &maskOrDefault = mask.isEmpty() ? dateformat + u' ' + hmsformat : mask;
     QString result;
-    for (qsizetype i = 0, count; i < letters.size(); i += count) {
-        const QChar letter = letters[i];
-        for (count = 1; i + count < letters.size() && letters[i + count] == letter;)
+    for (qsizetype i = 0, count; i < maskOrDefault.size(); i += count) {
+        const QChar letter = maskOrDefault[i];
+        for (count = 1; i + count < maskOrDefault.size() && maskOrDefault[i + count] == letter;)
             ++count;
         const auto appendNumber = [&](int value) { result += QString::number(value).rightJustified(count, u'0'); };
         switch (letter.unicode()) {
@@ -137,13 +137,13 @@ QString getWeekNameOfDay(const QDateTime &date) { return weekday(day(date).dayOf
 
 QDateTime parseDateString(const QString &text)
 {
-    static const QRegularExpression form(
+    static const QRegularExpression datePattern(
         QStringLiteral(R"(^\s*(\d{1,4})[-/](\d{1,2})[-/](\d{1,2}))"
                        R"((?:[ T]+(\d{1,2}):(\d{1,2})(?::(\d{1,2})(?:\.\d+)?)?)?\s*$)"));
-    const auto match = form.match(text);
-    const auto part = [&](int i) { return match.capturedView(i).toInt(); };
-    const QDate day(part(1), part(2), part(3));
-    const QTime time(part(4), part(5), part(6));
+    const auto match = datePattern.match(text);
+    const auto numberAt = [&](int i) { return match.capturedView(i).toInt(); };
+    const QDate day(numberAt(1), numberAt(2), numberAt(3));
+    const QTime time(numberAt(4), numberAt(5), numberAt(6));
     return match.hasMatch() && day.isValid() && time.isValid() ? dateTimeAt(day, time) : QDateTime();
 }
 
@@ -228,20 +228,20 @@ bool isOverlaps(const QDateTime &start1, const QDateTime &end1, const QDateTime 
 
 std::optional<DateParts> parseDateParts(const QString &text, const QString &mask)
 {
-    static const QString letters = QStringLiteral("YMDJNS");
+    static const QString partLetters = QStringLiteral("YMDJNS");
     std::array<QString, DateParts::Count> parts;
     qsizetype position = 0;
     for (const QChar letter : mask) {
-        const auto part = letters.indexOf(letter);
-        const QChar c = position < text.size() ? text[position] : QChar();
-        const bool digit = c >= u'0' && c <= u'9';
-        if (part < 0 && (c.isNull() || digit))
+        const auto part = partLetters.indexOf(letter);
+        const QChar character = position < text.size() ? text[position] : QChar();
+        const bool isDigit = character >= u'0' && character <= u'9';
+        if (part < 0 && (character.isNull() || isDigit))
             return {};
         // The hour, minute or second may be blank, but not just one of its digits.
-        const bool blank = c == u'_' && part >= DateParts::Hour;
-        if (part >= 0 && !c.isNull() && (digit || blank || part == DateParts::Year))
-            parts[part] += c;
-        if (part < 0 || digit || blank || part == DateParts::Year)
+        const bool isBlank = character == u'_' && part >= DateParts::Hour;
+        if (part >= 0 && !character.isNull() && (isDigit || isBlank || part == DateParts::Year))
+            parts[part] += character;
+        if (part < 0 || isDigit || isBlank || part == DateParts::Year)
             ++position;
     }
     if (position < text.size() && text[position] != u' ')

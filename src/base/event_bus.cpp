@@ -15,10 +15,10 @@ struct Listener
 // Returns the listeners of an event, after removing those whose owners have been destroyed.
 QList<Listener> &listeners(const char *type)
 {
-    static QHash<QByteArray, QList<Listener>> all;
-    auto &found = all[type];
-    found.removeIf([](const Listener &listener) { return !listener.owner; });
-    return found;
+    static QHash<QByteArray, QList<Listener>> listenersByEvent;
+    auto &eventListeners = listenersByEvent[type];
+    eventListeners.removeIf([](const Listener &listener) { return !listener.owner; });
+    return eventListeners;
 }
 
 } // namespace

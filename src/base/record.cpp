@@ -61,9 +61,9 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
                               PartAccess part)
 {
     registerValueConverters();
-    auto &known = registry();
-    const QMutexLocker locker(&known.mutex);
-    if (known.byMeta.contains(&meta))
+    auto &registeredTypes = registry();
+    const QMutexLocker locker(&registeredTypes.mutex);
+    if (registeredTypes.byMeta.contains(&meta))
         return;
 
     auto *entry = new RecordType;
@@ -89,12 +89,12 @@ void RecordType::registerType(const QMetaObject &meta, QMetaType type, QMetaType
         entry->fieldIndexByName.insert(field.name, entry->fields.size());
         entry->fields.append(field);
     }
-    known.byMeta.insert(&meta, entry);
-    known.byPart.insert(part.type.id(), entry);
-    known.byType.insert(type.id(), entry);
-    known.byType.insert(listType.id(), entry);
-    known.byName.insert(entry->name, entry);
-    known.byName.insert(entry->wireName, entry);
+    registeredTypes.byMeta.insert(&meta, entry);
+    registeredTypes.byPart.insert(part.type.id(), entry);
+    registeredTypes.byType.insert(type.id(), entry);
+    registeredTypes.byType.insert(listType.id(), entry);
+    registeredTypes.byName.insert(entry->name, entry);
+    registeredTypes.byName.insert(entry->wireName, entry);
 }
 
 const RecordType &RecordType::of(const QMetaObject &meta)
@@ -145,9 +145,9 @@ void RecordField::writeText(void *row, const QString &text) const
 {
     // The setter that moc generates ignores a value that equals the current one, and a null QString equals an empty
     // one. Writing another text first forces the change.
-    static const QString other = QStringLiteral(" ");
+    static const QString differentText = QStringLiteral(" ");
     if (text.isEmpty())
-        accessProperty(row, &other, QMetaObject::WriteProperty);
+        accessProperty(row, &differentText, QMetaObject::WriteProperty);
     accessProperty(row, &text, QMetaObject::WriteProperty);
 }
 
@@ -250,9 +250,9 @@ void copyFields(const RecordType &fromType, const void *from, const RecordType &
 void clearToNull(const RecordType &type, void *row)
 {
     for (const auto &field : type.fields) {
-        const bool number =
+        const bool isNumeric =
             field.kind == RecordField::Real || field.kind == RecordField::Amount || field.kind == RecordField::Count;
-        field.setValue(row, number ? QVariant(0) : QVariant());
+        field.setValue(row, isNumeric ? QVariant(0) : QVariant());
     }
 }
 

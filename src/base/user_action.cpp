@@ -5,7 +5,7 @@
 static struct
 {
     UserAction current;
-    int last = 0;
+    int latestNumber = 0;
     bool isHandlingInput = false;
 } state;
 
@@ -26,13 +26,13 @@ static void endActionWhenIdle()
 
 void UserAction::begin()
 {
-    ++state.last;
+    ++state.latestNumber;
     continueOnRelease();
 }
 
 void UserAction::continueOnRelease()
 {
-    state.current.number = state.last;
+    state.current.number = state.latestNumber;
     state.isHandlingInput = true;
     endActionWhenIdle();
 }
@@ -41,13 +41,13 @@ UserAction UserAction::current() { return state.current; }
 
 UserAction UserAction::latest()
 {
-    UserAction last;
-    last.number = state.last;
-    return last;
+    UserAction latestAction;
+    latestAction.number = state.latestNumber;
+    return latestAction;
 }
 
 bool UserAction::isHandlingInput() { return state.isHandlingInput; }
-bool UserAction::isLatest() const { return number == state.last; }
+bool UserAction::isLatest() const { return number == state.latestNumber; }
 
 UserActionScope::UserActionScope(const UserAction &action)
     : previousAction(std::exchange(state.current, action))

@@ -36,8 +36,8 @@ QString Money::toString() const
 std::optional<qint64> parseScaledDecimal(QStringView text, int places)
 {
     text = text.trimmed();
-    const bool negative = text.startsWith(u'-');
-    if (negative || text.startsWith(u'+'))
+    const bool isNegative = text.startsWith(u'-');
+    if (isNegative || text.startsWith(u'+'))
         text = text.mid(1);
     qint64 result = 0;
     int decimals = -1;
@@ -69,7 +69,7 @@ std::optional<qint64> parseScaledDecimal(QStringView text, int places)
             return {};
     if (roundsUp && __builtin_add_overflow(result, 1, &result))
         return {};
-    return negative ? -result : result;
+    return isNegative ? -result : result;
 }
 
 void registerValueConverters()

@@ -19,7 +19,7 @@ public:
     constexpr double toDouble() const { return number; }
     constexpr double orZero() const { return isSet() ? number : 0; }
     qint64 toId() const { return isSet() ? std::llround(number) : 0; }
-    // The shortest decimal form without an exponent; empty if unset.
+    // Returns the shortest decimal form without an exponent, or an empty text if the number is unset.
     QString toString() const;
 
     friend constexpr bool operator==(Num a, Num b) { return a.number == b.number || (!a.isSet() && !b.isSet()); }
@@ -46,7 +46,7 @@ public:
     constexpr bool isSet() const { return centsOrUnset != unset; }
     constexpr qint64 cents() const { return isSet() ? centsOrUnset : 0; }
     double toDouble() const { return isSet() ? double(centsOrUnset) / 100 : std::numeric_limits<double>::quiet_NaN(); }
-    // "1234.50"; empty if unset.
+    // Returns a text such as "1234.50", or an empty text if the amount is unset.
     QString toString() const;
 
     friend constexpr bool operator==(Money a, Money b) = default;

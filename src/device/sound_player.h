@@ -13,7 +13,7 @@ public:
     using QObject::QObject;
     ~SoundPlayer() override { stop(); }
 
-    // The path of a file in the program's folder; empty if there is none.
+    // Returns the path of a file in the program's folder, or an empty text if it doesn't exist.
     static QString filePath(const QString &name);
 
     void play(const QStringList &files, const Callback<> &done);

@@ -174,8 +174,8 @@ QString ResourceUtil::fileUrl(const ResourceFile &entry) const
 void ResourceUtil::fetchFile(qsizetype index)
 {
     const auto isNeeded = [this](const ResourceFile &entry) {
-        const auto *old = isForCurrentHotel() ? localList->find(entry.name) : nullptr;
-        return !old || old->version != entry.version || entry.version == "auto";
+        const auto *localFile = isForCurrentHotel() ? localList->find(entry.name) : nullptr;
+        return !localFile || localFile->version != entry.version || entry.version == "auto";
     };
     while (index < remoteList.files.size() && !isNeeded(remoteList.files[index]))
         ++index;
@@ -194,10 +194,11 @@ void ResourceUtil::fetchFile(qsizetype index)
                    const bool isSaved = answer && save(path + entry.name, answer.body);
                    qCInfo(log).noquote() << (isSaved ? "Updating Result" : "Updating Fault") << entry.name;
                    if (!isSaved) {
-                       const auto *old = isForCurrentHotel() ? localList->find(entry.name) : nullptr;
-                       if (!old)
+                       const auto *localFile = isForCurrentHotel() ? localList->find(entry.name) : nullptr;
+                       if (!localFile)
                            QFile::remove(path + entry.name);
-                       remoteList.files[index] = old ? *old : ResourceFile{entry.name, {}, entry.dirname, entry.url};
+                       remoteList.files[index] =
+                           localFile ? *localFile : ResourceFile{entry.name, {}, entry.dirname, entry.url};
                    }
                    fetchFile(index + 1);
                }},
@@ -213,9 +214,9 @@ void ResourceUtil::finishUpdate()
         const auto locales = LocaleFiles::locales();
         return std::any_of(locales.begin(), locales.end(), [&](const Locale &locale) { return locale.path == name; });
     };
-    for (const auto &old : localList ? localList->files : QList<ResourceFile>())
-        if (!remoteList.find(old.name) && !(isForCurrentHotel() && isLocaleFile(old.name)))
-            QFile::remove(workstationPath(old.name));
+    for (const auto &localFile : localList ? localList->files : QList<ResourceFile>())
+        if (!remoteList.find(localFile.name) && !(isForCurrentHotel() && isLocaleFile(localFile.name)))
+            QFile::remove(workstationPath(localFile.name));
     localList = remoteList;
     if (!save(downloadsFolder() + resourceListFileName, toXml(remoteList)))
         qCWarning(log) << "The list of files can't be written";

@@ -55,7 +55,7 @@ const RecordType *findTable(const QString &entityName)
 }
 
 // Uncompresses and decodes a reply. Returns an error text, which is empty on success.
-QString unpack(const QByteArray &compressed, QVariant &content, const QMetaType &expected)
+QString decodeReply(const QByteArray &compressed, QVariant &content, const QMetaType &expected)
 {
     const QByteArray bytes = SimpleBytesCompress::uncompress(compressed);
     const auto decoded = amf::decode(bytes);
@@ -67,20 +67,20 @@ QString unpack(const QByteArray &compressed, QVariant &content, const QMetaType 
 
 // Stores the tables of a reply. Returns an error text, which is empty on success. After an error, the database is
 // unchanged.
-QString storeTables(const QString &path, const QByteArray &compressed, bool all, const Progress &progress)
+QString storeTables(const QString &path, const QByteArray &compressed, bool replacesAll, const Progress &progress)
 {
     QVariant content;
-    if (const QString error = unpack(compressed, content, QMetaType::fromType<QVariantMap>()); !error.isEmpty())
+    if (const QString error = decodeReply(compressed, content, QMetaType::fromType<QVariantMap>()); !error.isEmpty())
         return error;
     auto tables = content.toMap();
-    qsizetype total = 0, done = 0;
+    qsizetype totalRows = 0, storedRows = 0;
     for (const auto &rows : std::as_const(tables))
-        total += rows.toList().size();
+        totalRows += rows.toList().size();
 
     Database database(path);
     return database.runInTransaction([&] {
         database.loadClass<CodeCache>();
-        if (all)
+        if (replacesAll)
             database.execute("DELETE FROM CodeCache");
         for (auto entry = tables.begin(); entry != tables.end(); ++entry) {
             if (entry.key().startsWith(QLatin1String("time.")))
@@ -93,17 +93,17 @@ QString storeTables(const QString &path, const QByteArray &compressed, bool all,
             database.loadClass(*type);
             auto rows = entry->toList();
             replaceRows(database, *type, rows, [&] {
-                const qsizetype before = done++ * 100 / total;
-                if (done * 100 / total > before)
-                    progress(int(done * 100 / total));
+                const qsizetype previousPercent = storedRows++ * 100 / totalRows;
+                if (storedRows * 100 / totalRows > previousPercent)
+                    progress(int(storedRows * 100 / totalRows));
             });
-            auto stamp = tables.value(QLatin1String("time.") + entry.key());
-            if (stamp.metaType() != QMetaType::fromType<CodeCache>())
+            auto timestamp = tables.value(QLatin1String("time.") + entry.key());
+            if (timestamp.metaType() != QMetaType::fromType<CodeCache>())
                 continue; // without this time, the next synchronisation fetches the table again
-            const auto &cache = *static_cast<const CodeCache *>(stamp.constData());
+            const auto &cache = *static_cast<const CodeCache *>(timestamp.constData());
             database.execute("DELETE FROM CodeCache WHERE entityName = ? AND hotelGroupId = ? AND hotelId = ?",
                              {entry.key(), cache.hotelGroupId.toDouble(), cache.hotelId.toDouble()});
-            database.insert(RecordType::of<CodeCache>(), stamp.data(), Database::Replace);
+            database.insert(RecordType::of<CodeCache>(), timestamp.data(), Database::Replace);
         }
     });
 }
@@ -112,7 +112,7 @@ QString storeTable(const QString &path, const QByteArray &compressed, const Reco
                    const QDateTime &modified)
 {
     QVariant content;
-    if (const QString error = unpack(compressed, content, QMetaType::fromType<QVariantList>()); !error.isEmpty())
+    if (const QString error = decodeReply(compressed, content, QMetaType::fromType<QVariantList>()); !error.isEmpty())
         return error;
     auto rows = content.toList();
     Database database(path);
@@ -165,9 +165,9 @@ void SyncDBUtil::selectHotel(const QString &hotelCode, bool training)
         return;
     // Older versions of the program have stored the data of all hotels in one file. It is copied, because it also
     // contains messages.
-    if (auto &old = Database::of(QStringLiteral("Ostrel.db")); !training && !QFile::exists(path)) {
-        old.execute(QStringLiteral("PRAGMA wal_checkpoint(TRUNCATE)"));
-        QFile::copy(old.path, path);
+    if (auto &oldDatabase = Database::of(QStringLiteral("Ostrel.db")); !training && !QFile::exists(path)) {
+        oldDatabase.execute(QStringLiteral("PRAGMA wal_checkpoint(TRUNCATE)"));
+        QFile::copy(oldDatabase.path, path);
     }
     Database::setMainFile(file);
     CodeTableCache::invalidate();
@@ -186,14 +186,15 @@ void SyncDBUtil::run()
     QVariantMap times;
     for (const auto &stamp : tableTimestamps({}))
         times.insert(stamp.entityName, stamp.modifyDatetime);
-    const QString lastTrain = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
-    const bool fetchesAll = times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || getItem(LAST_IS_TRAIN) != lastTrain;
+    const QString trainingMode = LoadConfig::isTrain ? QStringLiteral("true") : QStringLiteral("false");
+    const bool fetchesAll =
+        times.isEmpty() || getItem(DB_BUILD_FLAG) == u"true" || getItem(LAST_IS_TRAIN) != trainingMode;
     if (fetchesAll)
         setItem(DB_BUILD_FLAG, "true"); // is reset when all tables are stored
 
-    const auto finish = [self = QPointer(this), fetchesAll, lastTrain](const QString &error) {
+    const auto finish = [self = QPointer(this), fetchesAll, trainingMode](const QString &error) {
         if (fetchesAll && error.isEmpty()) {
-            setItem(LAST_IS_TRAIN, lastTrain);
+            setItem(LAST_IS_TRAIN, trainingMode);
             setItem(DB_BUILD_FLAG, "false");
         }
         if (self && error.isEmpty())
@@ -224,9 +225,9 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
 {
     const auto *type = findTable(entityName);
     const auto timestamps = tableTimestamps(hotel);
-    const auto stamp =
+    const auto localTimestamp =
         std::find_if(timestamps.begin(), timestamps.end(), [&](const auto &s) { return s.entityName == entityName; });
-    if (!type || stamp == timestamps.end() || modifyDatetime <= stamp->modifyDatetime)
+    if (!type || localTimestamp == timestamps.end() || modifyDatetime <= localTimestamp->modifyDatetime)
         return false;
 
     const auto finish = [](const QString &error) {
@@ -247,10 +248,11 @@ bool SyncDBUtil::asyncCode(const HotelIds &hotel, const QString &entityName, con
 
 void SyncDBUtil::reloadIfChanged()
 {
-    static QString last;
-    const auto current = Database::getInstance()
-                             .value("SELECT group_concat(entityName || modifyDatetime || hotelId) FROM CodeCache")
-                             .toString();
-    if (std::exchange(last, current) != current)
+    static QString lastTimestamps;
+    const auto currentTimestamps =
+        Database::getInstance()
+            .value("SELECT group_concat(entityName || modifyDatetime || hotelId) FROM CodeCache")
+            .toString();
+    if (std::exchange(lastTimestamps, currentTimestamps) != currentTimestamps)
         CodeTableCache::invalidate();
 }

@@ -15,7 +15,7 @@ constexpr int dateCacheBits = 10; // for 2^10 entries
 // the whole result visits them at every reference.
 constexpr qint64 maxReferencedMemory = 1 << 30;
 
-// Classes that only wrap a single value.
+// Whether objects of this class only wrap a single value, such as a list.
 bool isCollectionWrapper(const QString &name)
 {
     return name == arrayCollectionClass || name == QLatin1String("flex.messaging.io.ObjectProxy") ||
@@ -36,14 +36,14 @@ QString decodeText(QByteArrayView bytes)
         return byteOrderMarks.isEmpty() ? QString::fromUtf8(bytes) : byteOrderMarks + QString::fromUtf8(bytes);
     };
     QString text;
-    qsizetype done = 0;
+    qsizetype decodedLength = 0;
     for (qsizetype i = bytes.indexOf('\xed'); i >= 0; i = bytes.indexOf('\xed', i + 1)) {
         if (!isSurrogate(i))
             continue;
         const auto surrogate = [&](qsizetype i) {
             return QChar(0xd000 | (bytes[i + 1] & 63) << 6 | (bytes[i + 2] & 63));
         };
-        text += decodeUtf8(bytes.sliced(done, i - done));
+        text += decodeUtf8(bytes.sliced(decodedLength, i - decodedLength));
         if (isSurrogate(i + 3) && surrogate(i).isHighSurrogate() && surrogate(i + 3).isLowSurrogate()) {
             text.append(surrogate(i)).append(surrogate(i + 3));
             i += 3;
@@ -51,9 +51,9 @@ QString decodeText(QByteArrayView bytes)
             text += QChar(QChar::ReplacementCharacter);
         }
         i += 2;
-        done = i + 1;
+        decodedLength = i + 1;
     }
-    return done ? text + decodeUtf8(bytes.sliced(done)) : decodeUtf8(bytes);
+    return decodedLength ? text + decodeUtf8(bytes.sliced(decodedLength)) : decodeUtf8(bytes);
 }
 
 const ValueType &variantType()
@@ -160,29 +160,29 @@ double Reader::readDouble()
 const QDateTime &Reader::readDate()
 {
     const auto milliseconds = readDouble();
-    auto &known = dateCache[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> (64 - dateCacheBits)];
-    if (known.first != milliseconds)
-        known = {milliseconds,
-                 std::abs(milliseconds) < 1e15 ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds)) : QDateTime()};
-    return known.second;
+    auto &cachedDate = dateCache[std::bit_cast<quint64>(milliseconds) * 0x9e3779b97f4a7c15 >> (64 - dateCacheBits)];
+    if (cachedDate.first != milliseconds)
+        cachedDate = {milliseconds, std::abs(milliseconds) < 1e15 ? QDateTime::fromMSecsSinceEpoch(qint64(milliseconds))
+                                                                  : QDateTime()};
+    return cachedDate.second;
 }
 
 const QString &Reader::readText()
 {
     static const QString empty = QLatin1String("");
-    const auto head = readU29();
-    const auto number = head >> 1;
-    if (!(head & 1)) {
-        if (number < readCounts.texts)
-            return texts[number];
+    const auto header = readU29();
+    const auto lengthOrIndex = header >> 1;
+    if (!(header & 1)) {
+        if (lengthOrIndex < readCounts.texts)
+            return texts[lengthOrIndex];
         fail("refers to a text that is not there");
         return empty;
     }
-    if (!number || !checkAvailable(number))
+    if (!lengthOrIndex || !checkAvailable(lengthOrIndex))
         return empty;
     if (readCounts.texts == texts.size())
-        texts.push_back(decodeText({cursor, qsizetype(number)}));
-    cursor += number;
+        texts.push_back(decodeText({cursor, qsizetype(lengthOrIndex)}));
+    cursor += lengthOrIndex;
     return texts[readCounts.texts++];
 }
 
@@ -197,12 +197,12 @@ static bool storeValue(const ValueType &valueType, void *target, QVariant value)
 bool Reader::readInto(const ValueType &valueType, void *target)
 {
     if (valueType.isVariant) {
-        auto &any = *static_cast<QVariant *>(target);
-        if (any.isValid()) {
-            const bool fits = readInto(ValueType(any.metaType()), any.data());
-            if (!fits)
-                any.clear();
-            return fits;
+        auto &variant = *static_cast<QVariant *>(target);
+        if (variant.isValid()) {
+            const bool isConverted = readInto(ValueType(variant.metaType()), variant.data());
+            if (!isConverted)
+                variant.clear();
+            return isConverted;
         }
     }
     const auto *start = cursor;
@@ -305,17 +305,17 @@ bool Reader::readContent(int marker, quint32 header, quint32 index, const ValueT
     case XmlDocument: {
         if (!checkAvailable(header))
             return false;
-        auto &known = cachedValues[index].value;
-        if (known.isValid()) {
+        auto &cachedValue = cachedValues[index].value;
+        if (cachedValue.isValid()) {
             sharedBytes += header;
         } else {
             if (!reserveMemory(header))
                 return false;
             const QByteArrayView bytes(cursor, header);
-            known = marker == Bytes ? QVariant(bytes.toByteArray()) : QVariant(decodeText(bytes));
+            cachedValue = marker == Bytes ? QVariant(bytes.toByteArray()) : QVariant(decodeText(bytes));
         }
         cursor += header;
-        return storeValue(valueType, target, known);
+        return storeValue(valueType, target, cachedValue);
     }
     case Array:
         return readArray(header, valueType, target);
@@ -341,32 +341,32 @@ bool Reader::readReference(quint32 index, const ValueType &valueType, void *targ
         return (referencedMemory < maxReferencedMemory || fail("takes too much memory")) && reserveMemory(64) &&
                storeValue(valueType, target, cachedValues[index].value);
     }
-    const auto resume = cursor;
-    const auto counts = readCounts;
+    const auto savedCursor = cursor;
+    const auto savedCounts = readCounts;
     const auto sharedBefore = sharedBytes;
     const auto skippedBefore = skippedReferences;
     const auto memoryBefore = referencedMemory;
     cursor = objects[index].start;
     readCounts = objects[index].countsBefore;
-    const bool fits = readInto(valueType, target);
+    const bool isConverted = readInto(valueType, target);
     const auto length = 64 + (cursor - objects[index].start) - (sharedBytes - sharedBefore);
     if (reserveMemory(length) && errorText.isEmpty()) {
-        cursor = resume;
-        readCounts = counts;
+        cursor = savedCursor;
+        readCounts = savedCounts;
         // If references inside this object were skipped, its value is incomplete and isn't cached. Another reference to
         // the object may be able to follow them.
         referencedMemory += length;
         if (valueType.isVariant && skippedReferences == skippedBefore)
             cachedValues[index] = {*static_cast<const QVariant *>(target), referencedMemory - memoryBefore};
     }
-    return fits;
+    return isConverted;
 }
 
 bool Reader::readArray(quint32 size, const ValueType &valueType, void *target)
 {
-    QVariantMap named;
+    QVariantMap valuesByName;
     for (auto name = readText(); !name.isEmpty() && reserveMemory(128); name = readText())
-        readInto(variantType(), &named[name]);
+        readInto(variantType(), &valuesByName[name]);
     if (!checkAvailable(size)) // each value takes at least one byte
         return false;
 
@@ -375,23 +375,23 @@ bool Reader::readArray(quint32 size, const ValueType &valueType, void *target)
         row.type = valueType.record->type;
         row.kind = RecordField::Nested;
         row.record = valueType.record;
-        const auto width = row.type.sizeOf();
-        if (!reserveMemory(size * width))
+        const auto rowSize = row.type.sizeOf();
+        if (!reserveMemory(size * rowSize))
             return false;
         auto *rows = static_cast<char *>(valueType.record->list.resize(target, size));
-        bool fits = true;
+        bool isConverted = true;
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i)
-            fits &= readInto(row, rows + i * width);
-        return fits;
+            isConverted &= readInto(row, rows + i * rowSize);
+        return isConverted;
     }
-    if (!named.isEmpty()) {
+    if (!valuesByName.isEmpty()) {
         for (quint32 i = 0; i < size && errorText.isEmpty(); ++i) {
             QVariant value;
             readInto(variantType(), &value);
             if (value.isValid() && reserveMemory(128))
-                named.insert(QString::number(i), value);
+                valuesByName.insert(QString::number(i), value);
         }
-        return storeValue(valueType, target, named);
+        return storeValue(valueType, target, valuesByName);
     }
     QVariantList list;
     for (quint32 i = 0; i < size && reserveMemory(sizeof(QVariant)); ++i)
@@ -404,8 +404,8 @@ bool Reader::readVector(int marker, quint32 size, const ValueType &valueType, vo
     readByte(); // whether the length is fixed
     if (marker == ObjectVector)
         readText();
-    const int width = marker == ObjectVector ? 1 : marker == DoubleVector ? 8 : 4;
-    if (!checkAvailable(quint64(size) * width))
+    const int elementSize = marker == ObjectVector ? 1 : marker == DoubleVector ? 8 : 4;
+    if (!checkAvailable(quint64(size) * elementSize))
         return false;
     QVariantList list;
     for (quint32 i = 0; i < size && reserveMemory(sizeof(QVariant)); ++i) {
@@ -515,8 +515,8 @@ void Reader::readFields(ClassTraits &traits, const RecordType &type, void *row)
         readField(mapping, row);
     if (traits.dynamic)
         for (auto name = readText(); !name.isEmpty() && errorText.isEmpty(); name = readText()) {
-            const auto *known = type.field(name.toLatin1());
-            readField({known, known ? ValueType(known->type) : variantType()}, row);
+            const auto *field = type.field(name.toLatin1());
+            readField({field, field ? ValueType(field->type) : variantType()}, row);
         }
 }
 

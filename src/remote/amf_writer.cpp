@@ -132,22 +132,22 @@ void Writer::writeMap(const QVariantMap &map)
 void Writer::writeRecord(const RecordType &type, const void *row)
 {
     writeMarker(Object);
-    auto known = classes.find(&type);
-    if (known != classes.end()) {
-        writeU29(known->second.index << 2 | 1);
+    auto writtenClass = classes.find(&type);
+    if (writtenClass != classes.end()) {
+        writeU29(writtenClass->second.index << 2 | 1);
     } else {
-        known = classes.emplace(&type, WrittenClass{classCount++, {}}).first;
+        writtenClass = classes.emplace(&type, WrittenClass{classCount++, {}}).first;
         writeU29(quint32(type.fields.size()) << 4 | 3);
         writeText(QString::fromLatin1(type.wireName));
         const QVariant defaultRecord(type.type);
         for (const auto &field : type.fields) {
             writeText(QString::fromLatin1(field.name));
-            auto &valueType = known->second.fields.emplace_back(field.type);
+            auto &valueType = writtenClass->second.fields.emplace_back(field.type);
             valueType.isNeverNull = listFormat == Request && field.kind == RecordField::Text &&
                                     !field.value(defaultRecord.constData()).toString().isNull();
         }
     }
-    const auto &valueTypes = known->second.fields;
+    const auto &valueTypes = writtenClass->second.fields;
     for (qsizetype i = 0; i < type.fields.size(); ++i) {
         void *memory = valueTypes[i].type.create();
         type.fields[i].read(row, memory);

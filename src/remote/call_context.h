@@ -86,7 +86,8 @@ public:
         const ActionScope action;
         std::optional<BackgroundScope> background;
     };
-    // The failure callback of the scopes. If there is none, the program's general error message reports failures.
+    // Returns the failure callback of the scopes. If there is none, the program's general error message reports
+    // failures.
     Callback<Fault> failed() const { return backgroundFailure.value_or(action.failed); }
 
 private:

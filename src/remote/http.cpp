@@ -115,8 +115,8 @@ Transfer handleReply(QNetworkReply *reply, Done done, const Options &options, co
         timeoutTimer->start(options.timeout);
     }
     if (const auto progress = options.progress) {
-        const bool upload = reply->operation() == QNetworkAccessManager::PostOperation;
-        QObject::connect(reply, upload ? &QNetworkReply::uploadProgress : &QNetworkReply::downloadProgress, reply,
+        const bool isPost = reply->operation() == QNetworkAccessManager::PostOperation;
+        QObject::connect(reply, isPost ? &QNetworkReply::uploadProgress : &QNetworkReply::downloadProgress, reply,
                          [progress](qint64 bytes, qint64 all) { progress(bytes, all); });
     }
     QObject::connect(reply, &QNetworkReply::finished, reply, [=] {

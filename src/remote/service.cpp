@@ -25,7 +25,7 @@ int busyTokenCount = 0;
 QHash<int, Callback<>> cancelCallbacks; // by the number of their busy token
 QHash<QString, QString> clientIds;      // by endpoint
 
-bool isAfterWrite = false; // the running code handles the reply to a call that has changed data, or may have
+bool isHandlingWriteReply = false; // the running code handles the reply to a call that has changed data, or may have
 
 struct PendingCall
 {
@@ -39,7 +39,7 @@ struct PendingCall
     bool failureIsHandled;
     ActionScope::Action action;
     UserAction userAction = UserAction::current();
-    bool followsWrite = isAfterWrite;
+    bool followsWrite = isHandlingWriteReply;
     bool isRetried = false;
     bool isFromLostSession = false; // was sent in a session that was lost and has been resumed
 
@@ -120,14 +120,14 @@ bool queueForNextSession(const std::shared_ptr<PendingCall> &pending)
         return false;
     pending->busyToken.reset();
     // If a timer repeats the same request, only the latest one is queued.
-    const auto isSame = [&](const std::shared_ptr<PendingCall> &other) {
+    const auto isSameRequest = [&](const std::shared_ptr<PendingCall> &other) {
         return other->call.success.owner() == pending->call.success.owner() &&
                other->call.operation == pending->call.operation && other->call.arguments == pending->call.arguments;
     };
-    const auto same = std::find_if(callsForNextSession.begin(), callsForNextSession.end(), isSame);
-    if (same != callsForNextSession.end()) {
-        rejectCall((*same)->call);
-        callsForNextSession.erase(same);
+    const auto queuedCall = std::find_if(callsForNextSession.begin(), callsForNextSession.end(), isSameRequest);
+    if (queuedCall != callsForNextSession.end()) {
+        rejectCall((*queuedCall)->call);
+        callsForNextSession.erase(queuedCall);
     }
     callsForNextSession.append(pending);
     return true;
@@ -174,14 +174,14 @@ void watchConnection(const std::shared_ptr<PendingCall> &pending, int attempt = 
         const auto pending = call.lock();
         return pending && transfer.isAwaitingResponse() ? pending : nullptr;
     };
-    const auto checkReply = [findAwaitedCall, attempt](const Http::Response &answer) {
+    const auto checkReply = [findAwaitedCall, attempt](const Http::Response &response) {
         const auto pending = findAwaitedCall();
         if (!pending)
             return;
         // After eight checks, the request was probably lost. But if it was already repeated and blocks the window, the
         // user can decide how long to wait.
         const bool mayBeLost = attempt >= 8 && !(pending->isRetried && pending->blocksWindow());
-        if (answer.status == 0 || mayBeLost)
+        if (response.status == 0 || mayBeLost)
             abandonCall(*pending, "no sign of an answer");
         else
             watchConnection(pending, attempt + 1);
@@ -210,8 +210,8 @@ void handleReply(const QString &id, const Http::Response &http)
 {
     const auto pending = pendingCalls.value(id);
     if (!pending) {
-        for (const auto &ended : abandonedCalls.take(id))
-            ended();
+        for (const auto &callback : abandonedCalls.take(id))
+            callback();
         return;
     }
     if (!http && pending->isReadOnly() && !std::exchange(pending->isRetried, true))
@@ -231,19 +231,19 @@ void handleReply(const QString &id, const Http::Response &http)
         fault = transportFault(http);
     else if (packet = amf::unpack(http.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
         fault = connectionFault("Server.Acknowledge.Failed", pending->endpoint + QLatin1String(": ") + packet.error);
-    const auto answer = packet.message.value<ErrorMessage>();
+    const auto reply = packet.message.value<ErrorMessage>();
     if (!fault && packet.isError())
-        fault = serverFault(answer);
-    else if (!fault && type.isValid() && !answer.body.isValid())
+        fault = serverFault(reply);
+    else if (!fault && type.isValid() && !reply.body.isValid())
         fault = connectionFault("Server.Acknowledge.Failed", QStringLiteral("no %1").arg(QLatin1String(type.name())));
 
     if (fault)
         ServiceAnalysis::faultHandler(pending->endpoint, pending->message, http.body.size(), *fault);
     else
         ServiceAnalysis::resultHandler(pending->endpoint, pending->message, http.body.size());
-    if (answer.timestamp > 0 && answer.timestamp < 1e15)
-        DateUtils::setLastTimestamp(qint64(answer.timestamp));
-    if (const auto client = answer.headers.value(amf::clientIdHeader).toString(); !client.isEmpty())
+    if (reply.timestamp > 0 && reply.timestamp < 1e15)
+        DateUtils::setLastTimestamp(qint64(reply.timestamp));
+    if (const auto client = reply.headers.value(amf::clientIdHeader).toString(); !client.isEmpty())
         clientIds.insert(pending->endpoint, client);
     if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))
         clientIds.remove(pending->endpoint);
@@ -255,7 +255,7 @@ void handleReply(const QString &id, const Http::Response &http)
     pending->busyToken.reset();
 
     const bool hasChanged = !pending->isReadOnly() && (!fault || fault->isReplyLost());
-    const QScopedValueRollback afterWriteScope(isAfterWrite, pending->followsWrite || hasChanged);
+    const QScopedValueRollback afterWriteScope(isHandlingWriteReply, pending->followsWrite || hasChanged);
     // If data was saved and only loading it again fails, the message must not say that saving has failed. Otherwise,
     // the user would repeat it.
     if (fault && !http && pending->isReadOnly())
@@ -267,7 +267,7 @@ void handleReply(const QString &id, const Http::Response &http)
     if (fault)
         return failCall(pending, *fault);
     const ActionScope action(pending->action.failed, pending->action.pendingCallsToken);
-    const void *const body = type.isValid() ? answer.body.constData() : &answer.body;
+    const void *const body = type.isValid() ? reply.body.constData() : &reply.body;
     pending->call.success.call(&body);
 }
 

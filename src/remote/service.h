@@ -87,7 +87,7 @@ struct RemoteCall
     QMetaType replyType; // invalid if the reply may have any type
     AnyCallback success;
     Callback<Fault> failure;
-    QString endpoint; // if empty, that of the current server line
+    QString endpoint; // if empty, the URL of the current server line is used
 };
 
 // Records all remote calls that are sent while this object exists, so that they can be sent again unchanged.

@@ -199,7 +199,7 @@ private Q_SLOTS:
         QCOMPARE(reloadCount, 3);
         QVERIFY(!alert(window));
 
-        // A failed query changed nothing, so the data isn't reloaded.
+        // Only a query has failed. Nothing was changed, so the data isn't reloaded.
         fault.isReadOnly = true;
         dialogActions.run("Use");
         dialog->defaultButton()->click();
@@ -208,7 +208,8 @@ private Q_SLOTS:
         QCOMPARE(reloadCount, 3);
     }
 
-    // The button has the focus again after the action.
+    // The button keeps the focus after a payment. If the user presses Enter twice by accident, the second press must
+    // not start another payment.
     void secondEnterDoesNotStartNextAction()
     {
         const auto restore = qScopeGuard([] { TypeAhead::typingPause = {}; });
@@ -255,7 +256,8 @@ private Q_SLOTS:
         QCOMPARE(paymentCount, 5);
     }
 
-    // A guest who is checked in disappears from the list, and the next row takes this place.
+    // After a check-in, the guest disappears from the list, and the next guest's row takes this place. Pressing Enter
+    // again must not check in that guest.
     void repeatedActionDoesNotHitNextRow_data()
     {
         QTest::addColumn<bool>("fromList");
@@ -298,7 +300,7 @@ private Q_SLOTS:
         fromList ? list->grid->setFocus() : bar->findChild<QPushButton *>()->setFocus();
         press(Qt::Key_Return);
         QCOMPARE(arrivals.size(), 3);
-        press(Qt::Key_Return); // before the list has reloaded
+        press(Qt::Key_Return); // the list hasn't been reloaded yet
         QCOMPARE(arrivals.size(), 3);
         sendReply();
         press(Qt::Key_Return);
@@ -423,7 +425,7 @@ private Q_SLOTS:
         QTest::keyClick(list.grid, Qt::Key_Return);
         QCOMPARE(list.selected(), QVariantList{rooms[1]});
         actions->run("add_label");
-        QCOMPARE(list.selected(), QVariantList{rooms[0]}); // the new row instead of the one selected before
+        QCOMPARE(list.selected(), QVariantList{rooms[0]}); // the new row is selected instead of the previous one
         actions->run("Ask");
         QVERIFY(alert(list));
         QCOMPARE(alert(list)->accessibleDescription(), "Sure?\n999");

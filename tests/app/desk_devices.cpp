@@ -97,7 +97,7 @@ private Q_SLOTS:
         QVERIFY(messages().contains("overdue"));
     }
 
-    // The notice moves the controls below it, so the user could click the wrong one.
+    // The pointer is over a button. A new notice would move the button, so the user might click another one.
     void noticeWaitsUntilPointerIsAway()
     {
         QWidget desk;

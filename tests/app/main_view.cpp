@@ -224,7 +224,7 @@ private Q_SLOTS:
         press(Qt::Key_F6);
         QCOMPARE(currentScreen(), CLIENT_HOME);
         QTRY_VERIFY(showsText(Language::text("server_slow")));
-        for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) // the user was still typing
+        for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) // pressed before the user could read the box
             QTest::keyClick(view->windowHandle(), key);
         QVERIFY(FullScreenMask::hasMask());
         QTest::qWait(int(TypeAhead::typingPause.count()) + 50);
@@ -254,7 +254,8 @@ private Q_SLOTS:
         QTRY_VERIFY(!FullScreenMask::hasMask());
     }
 
-    // The first press of the double click selects the row and starts a request.
+    // The first press of the double click selects the row, which starts a request. The second press arrives before the
+    // reply.
     void doubleClickOpensRowWhileItsDetailsLoad()
     {
         QWidget window;
@@ -273,7 +274,7 @@ private Q_SLOTS:
         QTRY_COMPARE(opened, QStringList("B"));
     }
 
-    // The next user hasn't seen the reminders yet.
+    // The reminders were already shown to the previous user. The next user needs them, too.
     void remindersAreShownAfterEachLogin()
     {
         hotel->store.run(
@@ -288,7 +289,7 @@ private Q_SLOTS:
             StaticVar::timesArray = {call};
             Q_EMIT MessageCentre::getInstance().changed();
             QVERIFY(showsText("Taxi"));
-            // A colleague handles the call.
+            // A colleague has answered the alarm on another workstation, so its notice disappears.
             hotel->store.run("insert or replace into alarm_clock(id, time_to_live) values (4, 0)");
             MessageCentre::getInstance().fetchMessages();
             QTRY_VERIFY(!showsText("Taxi"));
@@ -330,7 +331,8 @@ private Q_SLOTS:
             press(key);
         QCOMPARE(answers.join(' '), "later");
 
-        // A colleague handles the next call, so the notice disappears and the focus returns.
+        // A colleague answers the alarm while its notice has the focus. The notice disappears, and the previous field
+        // gets the focus.
         const auto *previousFocus = view->focusWidget();
         NoticeBar::showNotice("call", "Taxi", {answer("yes_deal")});
         press(Qt::Key_F10);

@@ -85,7 +85,7 @@ private Q_SLOTS:
         QCOMPARE(area.currentKey(), "a");
     }
 
-    // While a guest's form is unfinished, the next guest gets a new one.
+    // The first guest's form is unfinished and belongs to an item in the tray. The next guest gets another form.
     void unfinishedFormReopensFromTray()
     {
         MiddleContent area(screens);
@@ -144,7 +144,7 @@ private Q_SLOTS:
         QCOMPARE(screen->page, 8);
     }
 
-    // Leaving the form would lose an invalid number. A search is left without a question.
+    // A record's form asks the user before an invalid number is lost. A search form doesn't ask.
     void invalidNumberRequiresConfirmationToLeave()
     {
         MiddleContent area(screens);
@@ -153,16 +153,16 @@ private Q_SLOTS:
         auto *nights = new CusNumericStepper;
         Column{nights}.attachTo(area.currentClient());
         QVERIFY(QTest::qWaitForWindowActive(&area));
-        const auto type = [&] {
+        const auto typeInvalidNumberAndLeave = [&] {
             nights->setFocus();
             QTest::keyClicks(nights, "3o");
             area.openView("b");
         };
-        type();
+        typeInvalidNumberAndLeave();
         QCOMPARE(area.currentKey(), "b");
         area.backward();
         static_cast<TestScreen *>(area.currentClient())->trayItemId = 5;
-        type();
+        typeInvalidNumberAndLeave();
         QCOMPARE(area.currentKey(), "a");
         TheAlert::closeAll();
         nights->setFocus();
@@ -184,11 +184,11 @@ private Q_SLOTS:
         code.setVisible(true);
         connect(&code, &DropField::changed, screen, [&] { screen->page = code.text().toInt(); });
         QVERIFY(QTest::qWaitForWindowActive(&area));
-        const auto type = [&](const char *text) {
+        const auto typeCode = [&](const char *text) {
             code.setFocus();
             QTest::keyClicks(code.focusProxy(), text);
         };
-        type("7");
+        typeCode("7");
         area.openView("b");
         QCOMPARE(area.currentKey(), "a");
         callbacks.last()(QVariantList{QVariantMap{{"code", "7"}}, QVariantMap{{"code", "8"}}});
@@ -196,14 +196,15 @@ private Q_SLOTS:
         area.backward();
         QCOMPARE(screen->page, 7);
         // Quitting from a panel above the screen must commit the field, too.
-        type("8");
+        typeCode("8");
         TheAlert::confirm("Leave?", {});
         area.commitFocusedField({});
         QCOMPARE(screen->page, 8);
         TheAlert::closeAll();
     }
 
-    // Without a focused widget in the screen, Esc wouldn't go back.
+    // The menu entry that opens the screen has the focus, and is then hidden. Without a focused widget, the screen
+    // would get no key presses, such as Esc.
     void keysReachScreenAfterFocusedWidgetIsRemoved()
     {
         QWidget window;
@@ -221,23 +222,25 @@ private Q_SLOTS:
         QTRY_VERIFY(field.hasFocus());
     }
 
-    // In the date field above the list, the arrow keys would change the date.
+    // When the user comes back to a list, it gets the focus. In the date field above it, the arrow keys would change
+    // the date.
     void backRestoresSelectedRow()
     {
         MiddleContent area(screens);
         area.show();
         area.openView("a");
-        auto *from = new DateField;
-        auto *rows = new QListWidget;
-        auto *open = new ActionBar(new Actions<int>(area.currentClient(), {{.caption = "account"}}, [] { return 0; }));
-        auto *other = new QPushButton;
-        rows->addItems({"201", "202"});
-        rows->setCurrentRow(1);
-        Column{from, rows, open, other}.attachTo(area.currentClient());
+        auto *dateField = new DateField;
+        auto *list = new QListWidget;
+        auto *actionBar =
+            new ActionBar(new Actions<int>(area.currentClient(), {{.caption = "account"}}, [] { return 0; }));
+        auto *otherButton = new QPushButton;
+        list->addItems({"201", "202"});
+        list->setCurrentRow(1);
+        Column{dateField, list, actionBar, otherButton}.attachTo(area.currentClient());
         QVERIFY(QTest::qWaitForWindowActive(&area));
-        for (const auto &[focusedBefore, focusedAfter] : {std::pair<QWidget *, QWidget *>(rows, rows),
-                                                          {open->findChild<QPushButton *>(), rows},
-                                                          {other, from->focusProxy()}}) {
+        for (const auto &[focusedBefore, focusedAfter] : {std::pair<QWidget *, QWidget *>(list, list),
+                                                          {actionBar->findChild<QPushButton *>(), list},
+                                                          {otherButton, dateField->focusProxy()}}) {
             focusedBefore->setFocus();
             area.openView("b");
             area.backward();
@@ -273,7 +276,8 @@ private Q_SLOTS:
         QCOMPARE(shown->openings, 2);
         QCOMPARE(shown->page, 2);
 
-        // Reopening a screen for new records starts the next one. The finished one is removed from the history.
+        // The user opens the screen for new records while it is already open. It starts the next record, and the
+        // finished one is removed from the history.
         area.openView("b");
         area.openView("a", 7);
         area.openView("a");

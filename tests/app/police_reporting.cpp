@@ -51,7 +51,7 @@ private Q_SLOTS:
         PoliceReporting::start();
     }
 
-    // Logging in again simulates a restart.
+    // The police system can't be reached before the program ends. Logging in again simulates the restart.
     void pendingReportsSurviveRestart()
     {
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
@@ -74,7 +74,7 @@ private Q_SLOTS:
         logIn(8);
         QCOMPARE(queue->pendingCount(), 0);
 
-        // A rejected report is kept, too.
+        // The police system rejects both reports. They are kept, so that they can be sent again.
         devices->setSimulatedState(IntSocketUtil::POLICE, "fail");
         QSignalSpy rejectedReports(queue, &PoliceReportQueue::rejected);
         logIn(9);
@@ -111,7 +111,8 @@ private Q_SLOTS:
         QTRY_VERIFY(PendingTask::all("police/machine").isEmpty());
     }
 
-    // Each hotel has its own police system.
+    // The next user works for another hotel, which has its own police system. The pending report must not be sent
+    // there.
     void pendingReportsWaitForTheirHotel()
     {
         PracticeDevices devices(folder.filePath("others"));
@@ -128,7 +129,7 @@ private Q_SLOTS:
         logIn(8);
         QTest::qWait(300);
         QCOMPARE(devices.receivedCommands, QStringList());
-        // Another process has claimed the report, and ends without sending it.
+        // Another process has claimed the report, and ends without sending it. This process sends it then.
         OtherProcess claimingProcess;
         claimingProcess.claimPendingTasks("police/machine");
         const auto originalRetryDelay = std::exchange(PendingTask::retryDelay, std::chrono::milliseconds(50));
@@ -167,7 +168,7 @@ private Q_SLOTS:
         QTRY_VERIFY(isNoticeShown());
         QCOMPARE(pendingCount(), 1);
 
-        // Reports are also kept when the session expires.
+        // The session expires before the report is sent. The report is kept.
         hotel.sessions.clear();
         QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
         PoliceReporting::storeReport("GUESTCHGIN", 1001)();

@@ -174,7 +174,8 @@ private Q_SLOTS:
         QVERIFY(openQuestion());
     }
 
-    // The next action must not change the record that was shown before.
+    // The selected record can't be loaded. If the form still contained the previous record, the next action would
+    // change that one.
     void failedLoadClearsForm()
     {
         losesReplies = true;

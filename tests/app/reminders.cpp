@@ -124,13 +124,13 @@ private Q_SLOTS:
     // Guests' documents are sent to this address, so the question must not use the sender's own text.
     void pushedSettingIsDescribedByProgram()
     {
-        const auto asked = Reminders::settingOfferText(
+        const auto question = Reminders::settingOfferText(
             {"Printer driver updated.", "fserver_ps", "Restart the printer now?", "\n\n203.0.113.9"}, "FD2");
-        QVERIFY(asked.contains("203.0.113.9") && asked.contains(Language::text("setting_of_ps")));
-        QVERIFY2(!asked.contains("rinter") && !asked.contains('\n'), qPrintable(asked));
+        QVERIFY(question.contains("203.0.113.9") && question.contains(Language::text("setting_of_ps")));
+        QVERIFY2(!question.contains("rinter") && !question.contains('\n'), qPrintable(question));
     }
 
-    // After a logout, the next user is asked.
+    // The user logs out without answering the question. The next user is asked again.
     void unansweredPushedSettingIsOfferedAgain()
     {
         const QTemporaryDir folder;

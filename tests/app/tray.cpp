@@ -24,7 +24,7 @@ class TrayTest : public QObject
         UserManager::setToken("t");
         UserManager::logIn(answer);
     }
-    static TrayData item(Num id, const QString &label, bool saved = false)
+    static TrayData makeItem(Num id, const QString &label, bool saved = false)
     {
         TrayData item;
         item.id = id;
@@ -52,8 +52,8 @@ private Q_SLOTS:
     {
         TrayManager tray;
         for (int id : {1, 2, 3})
-            tray.addTray(item(id, QString::number(id)));
-        tray.addTray(item(1, "1b"));
+            tray.addTray(makeItem(id, QString::number(id)));
+        tray.addTray(makeItem(1, "1b"));
         QCOMPARE(joinedLabels(tray), "1b 3 2");
         QCOMPARE(tray.removeTray(3)->label, "3");
         QVERIFY(!tray.removeTray(3));
@@ -67,15 +67,15 @@ private Q_SLOTS:
         stay.masterGuest.name = "Anna Lindqvist";
         stay.masterBase.creditNo = "4000123412341234";
         stay.masterLiveList = {stay.cloneEx()};
-        auto unsaved = item(stay.serialVersionUID, "1208");
+        auto unsaved = makeItem(stay.serialVersionUID, "1208");
         unsaved.data = QVariant::fromValue(stay);
         unsaved.currentStep = "masterStep3";
         {
             TrayManager tray;
             tray.addTray(unsaved);
-            tray.addTray(item(2, "new"));
-            tray.addTray(item(3, "unchanged", true));
-            tray.addTray(item(2, "saved since", true));
+            tray.addTray(makeItem(2, "new"));
+            tray.addTray(makeItem(3, "unchanged", true));
+            tray.addTray(makeItem(2, "saved since", true));
             QVERIFY(tray.hasUnsavedItems());
         }
         TrayManager afterRestart;
@@ -100,11 +100,11 @@ private Q_SLOTS:
     void changesByOtherProcessAreShown()
     {
         TrayManager thisTray, otherTray;
-        thisTray.addTray(item(1, "1"));
-        thisTray.addTray(item(2, "2"));
+        thisTray.addTray(makeItem(1, "1"));
+        thisTray.addTray(makeItem(2, "2"));
         QCOMPARE(joinedLabels(otherTray), "2 1");
         otherTray.removeTray(1);
-        otherTray.addTray(item(3, "3"));
+        otherTray.addTray(makeItem(3, "3"));
         QCOMPARE(joinedLabels(thisTray), "3 2");
         QVERIFY(!thisTray.removeTray(1));
     }
@@ -112,9 +112,9 @@ private Q_SLOTS:
     void oldViewedStaysAreRemoved()
     {
         TrayManager tray;
-        tray.addTray(item(1000, "unsaved"));
+        tray.addTray(makeItem(1000, "unsaved"));
         for (int id = 1; id <= 105; ++id)
-            tray.addTray(item(id, QString::number(id), true));
+            tray.addTray(makeItem(id, QString::number(id), true));
         QCOMPARE(tray.trayStack().size(), 21);
         QCOMPARE(tray.trayStack().first().label, "105");
         QVERIFY(tray.hasUnsavedItems());
@@ -123,10 +123,10 @@ private Q_SLOTS:
     void trayIsSeparatePerUserAndHotel()
     {
         TrayManager tray;
-        tray.addTray(item(1, "amy's"));
+        tray.addTray(makeItem(1, "amy's"));
         logIn("BOB");
         QCOMPARE(joinedLabels(tray), "");
-        tray.addTray(item(1, "bob's"));
+        tray.addTray(makeItem(1, "bob's"));
         logIn("AMY", 10);
         QCOMPARE(joinedLabels(tray), "");
         UserManager::clearUserManager();

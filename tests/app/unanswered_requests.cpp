@@ -26,7 +26,7 @@ class UnansweredRequestsTest : public QObject
     Num stayId;
     QVariant lastLineBeforeTest; // the last folio line before the tests
 
-    // Returns the fault, or nothing if it succeeded.
+    // Posts a payment or a charge, as from a newly opened form. Returns the fault if that fails.
     std::optional<Fault> postInNewForm(const char *paymentOrChargeCode, double amount, const QString &article = {},
                                        const QList<Num> &settledLines = {},
                                        const QDateTime &formOpenedAt = newTimestamp(), const QString &phoneCode = {})
@@ -56,7 +56,7 @@ class UnansweredRequestsTest : public QObject
             .cell("select count(*) from account where accnt = ? and pay + charge = ?", {stayId.toDouble(), amount})
             .toInt();
     }
-    // The server has the payment a moment before the client marks it as done.
+    // Whether the client has marked the payment as done. This happens a moment after the server has stored it.
     bool isPaymentDone() const
     {
         return PendingRequest::find("payment " + stayId.toString()).value_or(PendingRequest()).isDone;
@@ -133,15 +133,15 @@ private Q_SLOTS:
             QVERIFY(bar.isHidden());
             QVERIFY2(!postInNewForm(code, 58, article), code);
             QCOMPARE(postedLineCount(58), expectedPostings);
-            // The posting must not be charged twice when the user repeats it.
-            const bool isSameForm = expectedPostings == 2;
+            // The user repeats the posting whose reply was lost. It must not be charged twice.
+            const bool isRepeatedInSameForm = expectedPostings == 2;
             const auto repetitionFault =
-                postInNewForm("2020", 58, "WATER", {}, isSameForm ? formOpenedAt : newTimestamp());
-            QVERIFY(isSameForm ? !repetitionFault
-                               : repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault));
+                postInNewForm("2020", 58, "WATER", {}, isRepeatedInSameForm ? formOpenedAt : newTimestamp());
+            QVERIFY(isRepeatedInSameForm ? !repetitionFault
+                                         : repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault));
             QCOMPARE(postedLineCount(58), expectedPostings);
         }
-        // Two postings arrived without a reply. Both are recognized as duplicates.
+        // The replies to two postings are lost. If the user repeats the postings, both are recognized as duplicates.
         for (const int amount : {61, 62}) {
             simulateFailure(*hotel, "saveAccount", "cut");
             simulateFailure(*hotel, "listAccountByAccnt", "fail");
@@ -163,7 +163,7 @@ private Q_SLOTS:
         QVERIFY(
             std::ranges::any_of(noticeLabels, [](const QLabel *label) { return label->text().startsWith("205 "); }));
         QTest::qWait(500); // a new notice ignores clicks at first
-        // The server refuses the first resend, as the books are closed.
+        // When the payment is sent again, the server refuses it, because the books are closed. The notice reappears.
         simulateFailure(*hotel, "saveAccount", "refuse");
         bar.findChild<QPushButton *>()->click();
         QVERIFY(bar.isHidden());
@@ -177,30 +177,31 @@ private Q_SLOTS:
         QTRY_VERIFY(bar.isHidden());
         QTRY_VERIFY2(isFolioReloaded, "the folio on the screen must reload");
         QTRY_VERIFY(isPaymentDone());
-        // The same user within ten minutes means the same payment. Another user, or a later time, means a new one.
+        // The payment is repeated. It counts as a duplicate if the same user repeats it within ten minutes, otherwise
+        // as a new payment.
         auto arrivedPayment = *PendingRequest::find("payment " + stayId.toString());
         const auto user = arrivedPayment.user;
         int expectedPostings = 1;
-        for (const auto &[otherUser, minutes, isSame] :
+        for (const auto &[otherUser, minutes, isDuplicate] :
              {std::tuple(user, 0, true), {user, 9, true}, {user, 11, false}, {QStringLiteral("ANN"), 0, false}}) {
             arrivedPayment.user = otherUser;
             arrivedPayment.foundAt = QDateTime::currentDateTime().addSecs(-60 * minutes);
             arrivedPayment.save();
             const auto fault = postInNewForm("9000", 112);
             QVERIFY(fault && PendingRequest::isAlreadySent(*fault));
-            QCOMPARE(PendingRequest::isDuplicateAlreadySent(*fault), isSame);
+            QCOMPARE(PendingRequest::isDuplicateAlreadySent(*fault), isDuplicate);
             QCOMPARE(fault->faultString.contains("(ANN)"), otherUser != user);
             QCOMPARE(postedLineCount(112), expectedPostings);
             QVERIFY(!postInNewForm("9000", 112));
             QCOMPARE(postedLineCount(112), ++expectedPostings);
         }
-        // A deposit isn't counted as payment of the lines that are settled next.
+        // The lost payment was a deposit. Then a folio line is paid with the same amount, which is a new payment.
         arrivedPayment.user = user;
         arrivedPayment.foundAt = QDateTime::currentDateTime();
         arrivedPayment.save();
         QVERIFY(!postInNewForm("9000", 112, {}, {lastLineBeforeTest.toDouble()}));
         QCOMPARE(postedLineCount(112), ++expectedPostings);
-        // A reversed payment can be taken again without a question.
+        // The lost payment was reversed meanwhile. The same amount can be paid again without a question.
         Account line;
         line.accnt = stayId;
         line.genDate = arrivedPayment.begun;
@@ -218,7 +219,8 @@ private Q_SLOTS:
         }
     }
 
-    // The user has left the form of a reservation whose request was lost.
+    // A reservation was lost on the way to the server, and its form is in the tray. When the reservation is sent again,
+    // the form must disappear from the tray.
     void resentReservationLeavesTray()
     {
         UnansweredRequests::start();
@@ -235,7 +237,8 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Rolf Late'"), 1);
     }
 
-    // If the same lines are settled again, only the rest has to be paid.
+    // The reply to a payment for some folio lines was lost. If the user pays the same lines again, the lost payment is
+    // deducted.
     void lostPaymentIsDeductedFromItsLines()
     {
         const Num minibar = 7, beer = 8;
@@ -243,7 +246,7 @@ private Q_SLOTS:
             return Deposits::recoverLostPayments(selectedLines,
                                                  hotel->store.find<Account>("accnt = ?", {stayId.toDouble()}));
         };
-        const auto lineOf = [&](double amount) {
+        const auto paymentLine = [&](double amount) {
             return Num(hotel->store.cell("select id from account where pay = ?", {amount}).toDouble());
         };
         simulateFailure(*hotel, "saveAccount", "cut");
@@ -251,7 +254,7 @@ private Q_SLOTS:
         QVERIFY(postInNewForm("9000", 35, {}, {minibar}));
         QCOMPARE(acceptedPayments({beer}), {});
         const auto lostPaymentLines = acceptedPayments({beer, minibar});
-        QCOMPARE(lostPaymentLines, {lineOf(35)});
+        QCOMPARE(lostPaymentLines, {paymentLine(35)});
         QCOMPARE(acceptedPayments(QList{minibar} + lostPaymentLines), {});
         QVERIFY(!postInNewForm("9000", 35, {}, {beer}));
         QVERIFY(!postInNewForm("9000", 36, {}, QList{minibar} + lostPaymentLines));
@@ -267,16 +270,17 @@ private Q_SLOTS:
         nextPaymentFault->resendEarlierRequestAndRetry();
         QTRY_COMPARE(postedLineCount(38), 1);
         QTRY_VERIFY(isPaymentDone());
-        QCOMPARE(acceptedPayments({minibar}), QList{lineOf(37)} + lostPaymentLines);
+        QCOMPARE(acceptedPayments({minibar}), QList{paymentLine(37)} + lostPaymentLines);
 
-        // A lost payment also counts if the user learned of it otherwise, or resent it from the notice bar.
+        // The lost payment is also deducted if another posting has already reported it, or if it was sent again from
+        // the notice bar.
         const Num water = 9, juice = 10;
         simulateFailure(*hotel, "saveAccount", "cut");
         simulateFailure(*hotel, "listAccountByAccnt", "fail");
         QVERIFY(postInNewForm("9000", 39, {}, {water}));
         const auto fault = postInNewForm("9000", 40);
         QVERIFY(fault && PendingRequest::isAlreadySent(*fault));
-        QCOMPARE(acceptedPayments({water}), {lineOf(39)});
+        QCOMPARE(acceptedPayments({water}), {paymentLine(39)});
         simulateFailure(*hotel, "saveAccount", "lost");
         const auto lostReplyFault = postInNewForm("9000", 41, {}, {juice});
         QVERIFY(lostReplyFault);
@@ -288,10 +292,11 @@ private Q_SLOTS:
         };
         RequestKind::find(lostRequest)->resend(lostRequest, {this, markSent}, {});
         QTRY_VERIFY(isSent);
-        QCOMPARE(acceptedPayments({juice}), {lineOf(41)});
+        QCOMPARE(acceptedPayments({juice}), {paymentLine(41)});
     }
 
-    // Meanwhile the guest may have checked in, or a colleague may have split or reversed the payment.
+    // The reply to a payment was lost. Before the user repeats the payment, the guest may check in, or a colleague may
+    // split or reverse it.
     void repeatedPostingMatchesDeliveredOne()
     {
         UnansweredRequests::start();
@@ -311,7 +316,8 @@ private Q_SLOTS:
               {"9000", "9000", splitPayment, true},
               {"9000", "9000", reversePayment, false},
               {"9200", "9200", reversePayment, false}})
-            for (const auto &[wasSentAgain, isSameForm] : {std::pair(false, false), {true, false}, {false, true}}) {
+            for (const auto &[wasSentAgain, isRepeatedInSameForm] :
+                 {std::pair(false, false), {true, false}, {false, true}}) {
                 const bool isOnPhone = QLatin1String(code) == u"9200";
                 const QString phoneCode = isOnPhone ? "280000000000000001" : "";
                 simulateFailure(*hotel, isOnPhone ? "scanAndCharge" : "saveAccount", "cut");
@@ -329,10 +335,10 @@ private Q_SLOTS:
                         .toDouble();
                 };
                 const auto totalBefore = totalPaid();
-                const auto repetitionFault =
-                    postInNewForm(repeatedCode, amount, {}, {}, isSameForm ? formOpenedAt : newTimestamp(), phoneCode);
+                const auto repetitionFault = postInNewForm(
+                    repeatedCode, amount, {}, {}, isRepeatedInSameForm ? formOpenedAt : newTimestamp(), phoneCode);
                 QCOMPARE(repetitionFault && PendingRequest::isDuplicateAlreadySent(*repetitionFault),
-                         isStillPosted && !isSameForm);
+                         isStillPosted && !isRepeatedInSameForm);
                 QCOMPARE(totalPaid(), isStillPosted ? totalBefore : totalBefore + amount);
             }
     }

@@ -37,7 +37,7 @@ class TestCodeLookups : public QObject
     }
     static QString codeOf(const std::optional<CodeTransaction> &code) { return code ? code->code : "-"; }
     // Formats payment methods as "C(9001:9001/9002/-)": the entry, its codes for three stages, its children.
-    static QString describe(const QList<PayWay> &ways)
+    static QString formatPayWays(const QList<PayWay> &ways)
     {
         QStringList entries;
         for (const auto &way : ways) {
@@ -45,7 +45,7 @@ class TestCodeLookups : public QObject
             if (way.preTa || way.outTa)
                 entry += ':' + codeOf(way.preTa) + '/' + codeOf(way.inTa) + '/' + codeOf(way.outTa);
             if (!way.children.isEmpty())
-                entry += '(' + describe(way.children) + ')';
+                entry += '(' + formatPayWays(way.children) + ')';
             entries.append(entry);
         }
         return entries.join(' ');
@@ -172,9 +172,9 @@ private Q_SLOTS:
         insertCode<CodeBase>({{"parentCode", "posting_category"}, {"code", "RM"}});
         insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "C"}});
         insertCode<CodeBase>({{"parentCode", "revenue_category"}, {"code", "C"}});
-        QCOMPARE(describe(getCodeTransactionChargeOfCategory()), "RM(1000) C(9000 9001)");
-        QCOMPARE(describe(getChargeTree("10")), "C(1000:1000/1000/1000 1001:1001/1001/1001)");
-        QCOMPARE(describe(getChargeTree("9")), "");
+        QCOMPARE(formatPayWays(getCodeTransactionChargeOfCategory()), "RM(1000) C(9000 9001)");
+        QCOMPARE(formatPayWays(getChargeTree("10")), "C(1000:1000/1000/1000 1001:1001/1001/1001)");
+        QCOMPARE(formatPayWays(getChargeTree("9")), "");
     }
 
     // Cash has different codes before the arrival, during the stay and at the check-out. The last one may be for
@@ -183,9 +183,9 @@ private Q_SLOTS:
     {
         insertCode<CodeBase>({{"parentCode", "payment_category"}, {"code", "A"}, {"flag", "A"}});
         addPaymentCode("9003", "3000");
-        QCOMPARE(describe(getPayWay2()), "A:-/-/9003");
+        QCOMPARE(formatPayWays(getPayWay2()), "A:-/-/9003");
         addPaymentCode("9002", "2000");
-        QCOMPARE(describe(getPayWay2()), "A:9002/9002/9003");
+        QCOMPARE(formatPayWays(getPayWay2()), "A:9002/9002/9003");
     }
 
     void paymentCodesFormTree()
@@ -203,47 +203,47 @@ private Q_SLOTS:
 
         // Every stage has a code. A pre-authorisation is completed with the code of its bank card.
         const QString cash = "A:9001/9001/9001 ", card = "9010:9010/9010/9010", auth = " 9050:9050/9010/-";
-        QCOMPARE(describe(getPayWay2()), cash + "C(9001:9001/9001/9001 " + card + auth + " 9051:9051/9051/-)");
-        QCOMPARE(describe(getPayWay2({.includesOrdinaryPayments = false})), "C(" + auth.trimmed() + ')');
-        QCOMPARE(describe(getPayWay2({.includesPreAuthorisations = false, .includesReceivables = true})),
+        QCOMPARE(formatPayWays(getPayWay2()), cash + "C(9001:9001/9001/9001 " + card + auth + " 9051:9051/9051/-)");
+        QCOMPARE(formatPayWays(getPayWay2({.includesOrdinaryPayments = false})), "C(" + auth.trimmed() + ')');
+        QCOMPARE(formatPayWays(getPayWay2({.includesPreAuthorisations = false, .includesReceivables = true})),
                  cash + "C(9001:9001/9001/9001 " + card + " 9070:9070/9070/9070) J:9070/9070/9070");
-        QCOMPARE(describe(getPayWay()), QString(":9001/9001/9001 :9010/9010/9010 :9051/9051/-"));
-        QCOMPARE(describe(getPayWay({.includesPreAuthorisations = false,
-                                     .includesMemberPayments = true,
-                                     .includesOrdinaryPayments = false})),
+        QCOMPARE(formatPayWays(getPayWay()), QString(":9001/9001/9001 :9010/9010/9010 :9051/9051/-"));
+        QCOMPARE(formatPayWays(getPayWay({.includesPreAuthorisations = false,
+                                          .includesMemberPayments = true,
+                                          .includesOrdinaryPayments = false})),
                  QString(":9080/9080/-"));
 
-        QCOMPARE(describe(getPayWayByOneLevel("905")), QString("9050:9050/9050/9050 9051:9051/9051/9051"));
-        QVERIFY(!describe(getPayWayByOneLevel()).contains("9070"));
+        QCOMPARE(formatPayWays(getPayWayByOneLevel("905")), QString("9050:9050/9050/9050 9051:9051/9051/9051"));
+        QVERIFY(!formatPayWays(getPayWayByOneLevel()).contains("9070"));
 
         // A search keeps the caller's filter, also if nothing matches.
         const PaymentFilter balance{
             .includesPreAuthorisations = false, .includesMemberPayments = true, .beforeCheckoutOnly = true};
-        QCOMPARE(describe(getPayWay3("1", balance)), "9001:9001/9001/9001 " + card);
-        QCOMPARE(describe(getPayWay3("none", balance)), describe(getPayWay2(balance)));
-        QVERIFY(!describe(getPayWay2(balance)).contains("9080"));
+        QCOMPARE(formatPayWays(getPayWay3("1", balance)), "9001:9001/9001/9001 " + card);
+        QCOMPARE(formatPayWays(getPayWay3("none", balance)), formatPayWays(getPayWay2(balance)));
+        QVERIFY(!formatPayWays(getPayWay2(balance)).contains("9080"));
 
-        QVERIFY(describe(getPayWay2({.includesMemberPayments = true})).contains("9080"));
+        QVERIFY(formatPayWays(getPayWay2({.includesMemberPayments = true})).contains("9080"));
         addOption("system", "vip_system_isAvailable", "F");
-        QVERIFY(!describe(getPayWay2({.includesMemberPayments = true})).contains("9080"));
+        QVERIFY(!formatPayWays(getPayWay2({.includesMemberPayments = true})).contains("9080"));
 
-        QVERIFY(!describe(getPayWay2({.includesTerminalPayments = true})).contains("9066"));
+        QVERIFY(!formatPayWays(getPayWay2({.includesTerminalPayments = true})).contains("9066"));
         addOption("interface", "use_fypos", "T");
-        QVERIFY(describe(getPayWay2({.includesTerminalPayments = true})).contains("9066"));
+        QVERIFY(formatPayWays(getPayWay2({.includesTerminalPayments = true})).contains("9066"));
 
         // Codes can be reserved for certain users. User codes must match as a whole, and typing the payment code
         // doesn't bypass this.
         addOption("account", "payTaCodeControl", "{9010:JOANNE/BOB},{9051:BOB_ANN},{9050},9001:BOB,{9001:BOB:ANN}");
-        QVERIFY(!describe(getPayWay2()).contains("9010:"));
-        QVERIFY(!describe(getPayWay3("9010")).contains("9010:"));
-        QVERIFY(!describe(getPayWay()).contains("9010"));
-        QVERIFY(describe(getPayWay2()).contains("9051:"));
-        QVERIFY(describe(getPayWay2()).contains("(9001:"));
+        QVERIFY(!formatPayWays(getPayWay2()).contains("9010:"));
+        QVERIFY(!formatPayWays(getPayWay3("9010")).contains("9010:"));
+        QVERIFY(!formatPayWays(getPayWay()).contains("9010"));
+        QVERIFY(formatPayWays(getPayWay2()).contains("9051:"));
+        QVERIFY(formatPayWays(getPayWay2()).contains("(9001:"));
 
         // Cash is found by its category letter, although a code contains the same letter.
         addPaymentCode("90A1", "");
-        QCOMPARE(describe(findPayWays("a")), cash + "90A1:90A1/90A1/90A1");
-        QCOMPARE(describe(findPayWays({})), describe(getPayWay2()));
+        QCOMPARE(formatPayWays(findPayWays("a")), cash + "90A1:90A1/90A1/90A1");
+        QCOMPARE(formatPayWays(findPayWays({})), formatPayWays(getPayWay2()));
     }
 
     void codeHelpListsAreTranslated()
@@ -251,15 +251,16 @@ private Q_SLOTS:
         insertCode<CodeBase>({{"parentCode", "room_feature"}, {"code", "sea"}, {"descript", "Sea_view"}});
         insertCode<CodeBase>({{"parentCode", "x"}, {"code", "it's"}, {"descript", "Title"}});
         insertCode<CodeBase>({{"parentCode", "it's"}, {"code", "B"}, {"descript", "Of B"}});
-        const auto list = [&](const QString &sql) { return insertCode<SysListMeta>({{"sqlDefine", sql}}); };
-        const QString end = " and hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = #HOTEL_ID# and 1=1";
+        const auto insertList = [&](const QString &sql) { return insertCode<SysListMeta>({{"sqlDefine", sql}}); };
+        const QString hotelCondition = " and hotel_group_id = #HOTEL_GROUP_ID# and hotel_id = #HOTEL_ID# and 1=1";
+        insertCode<SysHelp>({{"code", "feature"},
+                             {"descript", "Features"},
+                             {"helpDefine", insertList("select code from code_base where parent_code = 'room_feature'" +
+                                                       hotelCondition)},
+                             {"translateSql", "select descript from code_base where code in (#TRANSLATE_CODE#)"}});
         insertCode<SysHelp>(
-            {{"code", "feature"},
-             {"descript", "Features"},
-             {"helpDefine", list("select code from code_base where parent_code = 'room_feature'" + end)},
-             {"translateSql", "select descript from code_base where code in (#TRANSLATE_CODE#)"}});
-        insertCode<SysHelp>({{"code", "codebase_help"},
-                             {"helpDefine", list("select code from code_base where parent_code = #CODE#" + end)}});
+            {{"code", "codebase_help"},
+             {"helpDefine", insertList("select code from code_base where parent_code = #CODE#" + hotelCondition)}});
         insertCode<SysHelp>({{"code", "window"}, {"helpType", "win"}, {"helpDefine", "GuestWnd"}});
 
         QCOMPARE(getFindCodeHelpByHelpKey("feature")->result, QVariantList{(QVariantMap{{"code", "sea"}})});

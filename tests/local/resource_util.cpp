@@ -21,7 +21,7 @@ class TestResourceUtil : public QObject
         return "<file><name>" + name + "</name><version>" + version + "</version><dirname>" + folder +
                "</dirname><url>" + url + "</url></file>";
     }
-    QStringList sync(const QByteArray &version, const QByteArray &entries)
+    QStringList syncFiles(const QByteArray &version, const QByteArray &entries)
     {
         files["/mivo/resource.xml"] = "<r version='" + version + "'>" + entries + "</r>";
         auto &util = ResourceUtil::getInstance();
@@ -62,8 +62,8 @@ private Q_SLOTS:
         files["/varomivo/own?hotelCode=H%261"] = "ours";
         const auto hotelFile = entry("own.txt", "auto", "own?hotelCode=");
         const auto missingFile = entry("en_US.xml", "1", "missing.xml");
-        QCOMPARE(sync("1", entry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile +
-                               entry("../../evil", "1", "logo.png") + entry("evil", "1", "logo.png", "..")),
+        QCOMPARE(syncFiles("1", entry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile +
+                                    entry("../../evil", "1", "logo.png") + entry("evil", "1", "logo.png", "..")),
                  QStringList({"logo.png 33", "own.txt 66", "en_US.xml 100"}));
         QVERIFY(QFile::exists(folder.filePath("assets/mivo/pictures/logo.png")));
         QVERIFY(!QFile::exists(folder.filePath("evil")) && !QFile::exists(folder.filePath("assets/evil")));
@@ -79,14 +79,14 @@ private Q_SLOTS:
         QVERIFY(!ResourceUtil::getInstance().available);
         files["/mivo/missing.xml"] = "<Strings/>";
         files.remove("/varomivo/own?hotelCode=H%261");
-        QCOMPARE(sync("2", entry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile),
+        QCOMPARE(syncFiles("2", entry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile),
                  QStringList({"own.txt 66", "en_US.xml 100"}));
         QCOMPARE(content("en_US.xml"), "<Strings/>");
         QCOMPARE(content("own.txt"), "ours"); // the previous copy is kept
 
         // Files that the server no longer lists are deleted, except for the texts, which may contain the hotel's own
         // wording.
-        sync("3", entry("logo.png", "1", "logo.png", "pictures"));
+        syncFiles("3", entry("logo.png", "1", "logo.png", "pictures"));
         QCOMPARE(content("own.txt"), "");
         QCOMPARE(content("en_US.xml"), "<Strings/>");
         QCOMPARE(content("logo.png"), "one");
@@ -96,7 +96,7 @@ private Q_SLOTS:
         QCOMPARE(content("logo.png"), "");
         QVERIFY(content("en_US.xml").contains("<Strings>"));
         files["/mivo/logo.png"] = "two";
-        sync("3", entry("logo.png", "1", "logo.png", "pictures"));
+        syncFiles("3", entry("logo.png", "1", "logo.png", "pictures"));
         QCOMPARE(content("logo.png"), "two");
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H&1");
     }

@@ -33,17 +33,17 @@ class TestSync : public QObject
         row.code = code;
         return QVariant::fromValue(row);
     }
-    static QVariant stamp(double id, const QString &entityName, int minute)
+    static QVariant makeTimestamp(double id, const QString &entityName, int minute)
     {
-        CodeCache stamp;
-        stamp.id = id;
-        stamp.hotelGroupId = stamp.hotelId = 1;
-        stamp.entityName = entityName;
-        stamp.modifyDatetime = time(minute);
-        return QVariant::fromValue(stamp);
+        CodeCache timestamp;
+        timestamp.id = id;
+        timestamp.hotelGroupId = timestamp.hotelId = 1;
+        timestamp.entityName = entityName;
+        timestamp.modifyDatetime = time(minute);
+        return QVariant::fromValue(timestamp);
     }
     static QDateTime time(int minute) { return QDateTime::fromMSecsSinceEpoch(1714527000123 + minute * 60000); }
-    static QString codes()
+    static QString storedCodes()
     {
         QStringList codes;
         for (const auto &row : LocalDBUtil::getCodeBaseByParentCode("sex"))
@@ -78,17 +78,17 @@ private Q_SLOTS:
 
     void firstSyncSkipsUnusableRows()
     {
-        QCOMPARE(codes(), QString());
+        QCOMPARE(storedCodes(), QString());
         CodeArticle tea;
         tea.id = 5;
         tea.listOrder = "1a";
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "M"), QVariantMap{{"id", 7}}, code(2, "F")}},
-                  {"time.com.ostrel.entity.CodeBase", stamp(10, "com.ostrel.entity.CodeBase", 1)},
+                  {"time.com.ostrel.entity.CodeBase", makeTimestamp(10, "com.ostrel.entity.CodeBase", 1)},
                   {"com.ostrel.entity.CodeArticle", QVariantList{QVariant::fromValue(tea)}},
                   {"com.ostrel.entity.Nobody; DROP TABLE CodeBase", QVariantList{code(1, "X")}}};
         QCOMPARE(runSync(), QString("success"));
         QVERIFY(!lastArguments.value(0).isValid() || lastArguments.value(0).isNull());
-        QCOMPARE(codes(), QString("M,F"));
+        QCOMPARE(storedCodes(), QString("M,F"));
         QCOMPARE(Database::getInstance().select<CodeArticle>().value(0).listOrder, QString("0"));
     }
 
@@ -97,12 +97,12 @@ private Q_SLOTS:
         tables = {};
         QCOMPARE(runSync(), QString("success"));
         QCOMPARE(lastArguments.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(1)}}));
-        QCOMPARE(codes(), QString("M,F"));
+        QCOMPARE(storedCodes(), QString("M,F"));
 
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X"), code(4, "Y", 2)}},
-                  {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 2)}};
+                  {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
         QCOMPARE(runSync(), QString("success"));
-        QCOMPARE(codes(), QString("F,X"));
+        QCOMPARE(storedCodes(), QString("F,X"));
         tables = {};
         runSync();
         QCOMPARE(lastArguments.value(0).toMap(), (QVariantMap{{"com.ostrel.entity.CodeBase", time(2)}}));
@@ -112,7 +112,7 @@ private Q_SLOTS:
     void switchingToTrainingHotelFetchesEverything()
     {
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(2, "F"), code(3, "X")}},
-                  {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 2)}};
+                  {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 2)}};
         for (const bool training : {true, false}) {
             LoadConfig::isTrain = training;
             QCOMPARE(runSync(), QString("success"));
@@ -138,17 +138,18 @@ private Q_SLOTS:
         };
         QVERIFY(runSync().contains("unreadable"));
         server.answer = answer;
-        QCOMPARE(codes(), QString("F,X"));
+        QCOMPARE(storedCodes(), QString("F,X"));
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("true"));
 
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(3, "X")}},
-                  {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 3)}};
+                  {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 3)}};
         QCOMPARE(runSync(), QString("success"));
-        QCOMPARE(codes(), QString("X"));
+        QCOMPARE(storedCodes(), QString("X"));
         QCOMPARE(EncryptedLocalStoreUtil::getItem("db_build_flag"), QString("false"));
     }
 
-    // After a change, the user is asked to check that change. Opening a shift isn't such a change.
+    // The synchronisation starts when the shift has been opened, which is a change of data. If it fails, the message
+    // must not ask the user to check that change.
     void failedSyncAfterLoginOffersRetry()
     {
         static constexpr Remote<void()> openShift{"codeCacheFacadeService", "openShift"};
@@ -172,57 +173,57 @@ private Q_SLOTS:
         QVERIFY(!sync.asyncCode({1, 2}, name, time(9)));
         Database::getInstance().execute("UPDATE CodeCache SET modifyDatetime = NULL"); // the table has no timestamp yet
         QVERIFY(sync.asyncCode({}, name, time(3)));
-        QTRY_COMPARE(codes(), QString("N"));
+        QTRY_COMPARE(storedCodes(), QString("N"));
         tables = {{name, QVariantList{code(8, "O")}}};
         QVERIFY(sync.asyncCode({}, name, time(4)));
-        QTRY_COMPARE(codes(), QString("O"));
+        QTRY_COMPARE(storedCodes(), QString("O"));
         QVERIFY(!sync.asyncCode({}, name, time(4)));
     }
 
-    // A late reply would restore an old price.
+    // Another process stores newer rows before the reply arrives. The reply must not replace them by older ones.
     void outdatedReplyIsIgnored()
     {
         const QString name = "com.ostrel.entity.CodeBase";
         tables = {{name, QVariantList{code(8, "OLD")}}};
         const auto answer = server.answer;
         server.answer = [&](const QByteArray &head, const QByteArray &body) {
-            Database other(Database::getInstance().path);
-            other.execute("UPDATE CodeBase SET code = 'NEW'");
-            other.execute("UPDATE CodeCache SET modifyDatetime = ?", {time(6)});
+            Database otherDatabase(Database::getInstance().path);
+            otherDatabase.execute("UPDATE CodeBase SET code = 'NEW'");
+            otherDatabase.execute("UPDATE CodeCache SET modifyDatetime = ?", {time(6)});
             return answer(head, body);
         };
         QVERIFY(SyncDBUtil().asyncCode({}, name, time(5)));
-        QTRY_VERIFY(codes() != "O");
-        QCOMPARE(codes(), QString("NEW"));
+        QTRY_VERIFY(storedCodes() != "O");
+        QCOMPARE(storedCodes(), QString("NEW"));
         server.answer = answer;
     }
 
     void tablesStoredByOtherProcessAreUsed()
     {
         SyncDBUtil::reloadIfChanged();
-        const auto before = codes();
-        Database other(Database::getInstance().path);
-        other.execute("UPDATE CodeBase SET code = 'Z'");
-        other.execute("UPDATE CodeCache SET modifyDatetime = '2030-01-01 00:00:00'");
-        QCOMPARE(codes(), before);
+        const auto previousCodes = storedCodes();
+        Database otherDatabase(Database::getInstance().path);
+        otherDatabase.execute("UPDATE CodeBase SET code = 'Z'");
+        otherDatabase.execute("UPDATE CodeCache SET modifyDatetime = '2030-01-01 00:00:00'");
+        QCOMPARE(storedCodes(), previousCodes);
         SyncDBUtil::reloadIfChanged();
-        QCOMPARE(codes(), QString("Z"));
+        QCOMPARE(storedCodes(), QString("Z"));
     }
 
     // Another process on this workstation may be logged in to another hotel.
     void tablesAreSeparatePerHotel()
     {
         SyncDBUtil::selectHotel("LAKE");
-        QCOMPARE(codes(), QString("Z")); // unchanged by selecting the hotel
+        QCOMPARE(storedCodes(), QString("Z")); // unchanged by selecting the hotel
         tables = {{"com.ostrel.entity.CodeBase", QVariantList{code(1, "S")}},
-                  {"time.com.ostrel.entity.CodeBase", stamp(11, "com.ostrel.entity.CodeBase", 1)}};
+                  {"time.com.ostrel.entity.CodeBase", makeTimestamp(11, "com.ostrel.entity.CodeBase", 1)}};
         for (const auto &[hotel, isTraining] : {std::pair("SEA:2/../..", false), {"LAKE", true}}) {
             SyncDBUtil::selectHotel(hotel, isTraining);
             EncryptedLocalStoreUtil::setItem("db_build_flag", "true");
             QCOMPARE(runSync(), QString("success"));
-            QCOMPARE(codes(), QString("S"));
+            QCOMPARE(storedCodes(), QString("S"));
             SyncDBUtil::selectHotel("LAKE");
-            QCOMPARE(codes(), QString("Z"));
+            QCOMPARE(storedCodes(), QString("Z"));
         }
     }
 };

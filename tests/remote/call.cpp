@@ -147,15 +147,15 @@ private Q_SLOTS:
         this->rawReply = raw;
         this->result = result;
         QSignalSpy masks(Service::dispatcher(), &Service::busyEnded);
-        QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
+        QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
         const auto fault = listBeds();
         QVERIFY(fault);
         QTEST(int(fault->kind), "kind");
         QTEST(fault->faultCode, "code");
         QCOMPARE(fault->operation, "listBeds");
         QCOMPARE(masks.size(), 1);
-        QCOMPARE(notices.size(), 1);
-        QCOMPARE(notices[0][1], false);
+        QCOMPARE(serviceErrors.size(), 1);
+        QCOMPARE(serviceErrors[0][1], false);
     }
 
     void callTimesOutWithoutServer()
@@ -223,20 +223,22 @@ private Q_SLOTS:
                    : isChangeReplyLost                  ? reply.first(99)
                                                         : reply;
         };
-        QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
-        const auto list = [] { BedFacade::listBeds({2, 9}, {}, Callback<QList<Bed>>()); };
+        QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
+        const auto requestBeds = [] { BedFacade::listBeds({2, 9}, {}, Callback<QList<Bed>>()); };
         const auto reportedFaultCode = [&](const std::function<void()> &action) {
-            notices.clear();
+            serviceErrors.clear();
             UserAction::begin();
             action();
-            [&] { QTRY_VERIFY(!notices.isEmpty() && notices.last()[1].toBool()); }();
-            return notices.last()[0].value<Fault>().faultCode;
+            [&] { QTRY_VERIFY(!serviceErrors.isEmpty() && serviceErrors.last()[1].toBool()); }();
+            return serviceErrors.last()[0].value<Fault>().faultCode;
         };
-        const auto change = [&] { BedFacade::makeBed({this, list}, {this, [list](const Fault &) { list(); }}); };
-        QCOMPARE(reportedFaultCode(change), "Client.Error.DeliveryInDoubt");
-        QCOMPARE(reportedFaultCode(list), "Channel.Call.Failed");
+        const auto changeThenReload = [&] {
+            BedFacade::makeBed({this, requestBeds}, {this, [requestBeds](const Fault &) { requestBeds(); }});
+        };
+        QCOMPARE(reportedFaultCode(changeThenReload), "Client.Error.DeliveryInDoubt");
+        QCOMPARE(reportedFaultCode(requestBeds), "Channel.Call.Failed");
         isChangeReplyLost = true; // the reply to the change is lost, too
-        QCOMPARE(reportedFaultCode(change), "Client.Error.DeliveryInDoubt");
+        QCOMPARE(reportedFaultCode(changeThenReload), "Client.Error.DeliveryInDoubt");
     }
 
     void queryIsRetriedAfterTimeout()
@@ -258,28 +260,28 @@ private Q_SLOTS:
             connectionCheckDelay = usualDelay;
         });
         connectionCheckDelay = std::chrono::milliseconds(100);
-        int posted = 0, lost = 0;
+        int receivedPosts = 0, lostPosts = 0;
         server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
             if (!head.startsWith("POST"))
-                return lost < 9 ? FakeHttpServer::response({}) : QByteArray();
-            return ++posted <= lost ? QByteArray() : answer(head, body);
+                return lostPosts < 9 ? FakeHttpServer::response({}) : QByteArray();
+            return ++receivedPosts <= lostPosts ? QByteArray() : answer(head, body);
         };
         server.postDelayMs = 500;
         QVERIFY(!listBeds());
-        QCOMPARE(posted, 1);
+        QCOMPARE(receivedPosts, 1);
 
         server.postDelayMs = 0;
-        posted = 0;
-        lost = 1;
+        receivedPosts = 0;
+        lostPosts = 1;
         QVERIFY(!listBeds());
-        QCOMPARE(posted, 2);
+        QCOMPARE(receivedPosts, 2);
 
-        posted = 0;
-        lost = 9; // the server is unreachable
+        receivedPosts = 0;
+        lostPosts = 9; // the server is unreachable
         const auto fault = listBeds();
         QVERIFY(fault);
         QCOMPARE(faultText(*fault), Language::text("fault_cannot_connect") + " - Channel.Call.Failed");
-        QCOMPARE(posted, 2);
+        QCOMPARE(receivedPosts, 2);
     }
 
     void closedIdleConnectionIsReplaced()
@@ -336,7 +338,7 @@ private Q_SLOTS:
         };
         ErrorMessage lost;
         lost.faultDetail = "SESSION_INVALID";
-        QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
+        QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
         for (const bool isSessionResumed : {true, false}) {
             result = QVariant::fromValue(lost);
             server.requestCount = 0;
@@ -347,11 +349,12 @@ private Q_SLOTS:
             });
             QCOMPARE(fault.has_value(), !isSessionResumed);
             QCOMPARE(server.requestCount, isSessionResumed ? 2 : 1);
-            QCOMPARE(notices.size(), isSessionResumed ? 0 : 1);
+            QCOMPARE(serviceErrors.size(), isSessionResumed ? 0 : 1);
         }
     }
 
-    // A screen that is opened without a session must not stay empty.
+    // The session is lost while a screen loads its data. The queries are sent again after the next login, so that the
+    // screen doesn't stay empty.
     void queriesWaitForNextSession()
     {
         const auto suspendOnLostSession =
@@ -359,42 +362,42 @@ private Q_SLOTS:
                 if (fault.isSessionLost())
                     Service::suspendSession();
             });
-        ErrorMessage lost;
-        lost.faultDetail = "SESSION_INVALID";
-        result = QVariant::fromValue(lost);
-        int answers = 0;
-        QStringList failed;
-        const auto list = [&](const char *name) {
-            BedFacade::listBeds({}, name, {this, [&](const QList<Bed> &) { ++answers; }},
-                                {this, [&failed, name](const Fault &) { failed << name; }});
+        ErrorMessage sessionLostError;
+        sessionLostError.faultDetail = "SESSION_INVALID";
+        result = QVariant::fromValue(sessionLostError);
+        int replyCount = 0;
+        QStringList failedCalls;
+        const auto requestBeds = [&](const char *name) {
+            BedFacade::listBeds({}, name, {this, [&](const QList<Bed> &) { ++replyCount; }},
+                                {this, [&failedCalls, name](const Fault &) { failedCalls << name; }});
         };
-        list("first");
+        requestBeds("first");
         QTRY_VERIFY(Service::session_invalid);
-        list("second");
-        list("second"); // repeated by a timer
-        BedFacade::makeBed({}, {this, [&](const Fault &) { failed << "change"; }});
-        QTRY_COMPARE(failed, QStringList({"second", "change"}));
-        QCOMPARE(answers, 0);
+        requestBeds("second");
+        requestBeds("second"); // repeated by a timer
+        BedFacade::makeBed({}, {this, [&](const Fault &) { failedCalls << "change"; }});
+        QTRY_COMPARE(failedCalls, QStringList({"second", "change"}));
+        QCOMPARE(replyCount, 0);
         QCOMPARE(Service::num(), 0);
         result = QVariantList();
         Service::resumeSession();
-        QTRY_COMPARE(answers, 2);
-        QCOMPARE(failed.size(), 2);
+        QTRY_COMPARE(replyCount, 2);
+        QCOMPARE(failedCalls.size(), 2);
 
         Service::suspendSession();
-        list("before logout");
+        requestBeds("before logout");
         Service::endSession();
-        QTRY_COMPARE(failed.size(), 3);
+        QTRY_COMPARE(failedCalls.size(), 3);
         disconnect(suspendOnLostSession);
     }
 
     void sessionLocksAfterThirtyIdleMinutes()
     {
         Service::lockTime = QDateTime::currentDateTime().addSecs(-31 * 60);
-        QSignalSpy notices(Service::dispatcher(), &Service::serviceError);
+        QSignalSpy serviceErrors(Service::dispatcher(), &Service::serviceError);
         const auto fault = listBeds();
         QVERIFY(fault && fault->isSessionLost());
-        QCOMPARE(notices.size(), 1);
+        QCOMPARE(serviceErrors.size(), 1);
         QCOMPARE(server.requestCount, 0);
     }
 
@@ -402,14 +405,14 @@ private Q_SLOTS:
     {
         QSignalSpy started(Service::dispatcher(), &Service::busyStarted),
             ended(Service::dispatcher(), &Service::busyEnded);
-        int answers = 0;
-        const auto count = [&](const auto &) { ++answers; };
-        BedFacade::countQuietly({this, count});
+        int replyCount = 0;
+        const auto countReply = [&](const auto &) { ++replyCount; };
+        BedFacade::countQuietly({this, countReply});
         QCOMPARE(started.size(), 0);
-        BedFacade::listBeds({}, {}, {this, count});
-        BedFacade::listBeds({}, {}, {this, count});
+        BedFacade::listBeds({}, {}, {this, countReply});
+        BedFacade::listBeds({}, {}, {this, countReply});
         QCOMPARE(Service::num(), 2);
-        QTRY_COMPARE(answers, 3);
+        QTRY_COMPARE(replyCount, 3);
         QCOMPARE(started.size(), 1);
         QCOMPARE(ended.size(), 1);
         QCOMPARE(Service::num(), 0);
@@ -418,37 +421,37 @@ private Q_SLOTS:
     void backgroundCallsShowNoErrors()
     {
         rawReply = "no answer";
-        int alerts = 0, failures = 0;
-        const auto count = connect(Service::dispatcher(), &Service::serviceError, this,
-                                   [&](const Fault &, bool alert) { alerts += alert; });
+        int alertCount = 0, failureCount = 0;
+        const auto errorConnection = connect(Service::dispatcher(), &Service::serviceError, this,
+                                             [&](const Fault &, bool alert) { alertCount += alert; });
         {
-            const BackgroundScope background({this, [&](const Fault &) { ++failures; }});
+            const BackgroundScope background({this, [&](const Fault &) { ++failureCount; }});
             BedFacade::listBeds({2, 9}, {});
         }
         QCOMPARE(Service::num(), 0);
-        QTRY_COMPARE(failures, 1);
-        QCOMPARE(alerts, 0);
-        disconnect(count);
+        QTRY_COMPARE(failureCount, 1);
+        QCOMPARE(alertCount, 0);
+        disconnect(errorConnection);
     }
 
-    // Neither the first call nor the following ones have a callback for failures.
+    // An action changes data. Its next calls fail, and they have no callback for failures.
     void unhandledFailureReachesItsAction()
     {
         QStringList reported;
-        const auto notices =
+        const auto errorConnection =
             connect(Service::dispatcher(), &Service::serviceError, this,
                     [&](const Fault &fault, bool alert) { reported << (alert ? "notice " : "") + fault.operation; });
-        QStringList failed;
+        QStringList failedCalls;
         const auto restore = qScopeGuard([&, answer = server.answer] {
             server.answer = answer;
-            disconnect(notices);
+            disconnect(errorConnection);
         });
         server.answer = [&, answer = server.answer](const QByteArray &head, const QByteArray &body) {
             rawReply = server.requestCount > 1 ? "no answer" : "";
             return answer(head, body);
         };
         {
-            const ActionScope action({this, [&](const Fault &fault) { failed << fault.operation; }});
+            const ActionScope action({this, [&](const Fault &fault) { failedCalls << fault.operation; }});
             BedFacade::makeBed({this, [] {
                                     BedFacade::makeBed();
                                     BedFacade::listBeds({2, 9}, {});
@@ -457,7 +460,7 @@ private Q_SLOTS:
         QTRY_COMPARE(reported.size(), 2);
         reported.sort();
         QCOMPARE(reported, QStringList({"makeBed", "notice listBeds"}));
-        QCOMPARE(failed, QStringList("makeBed"));
+        QCOMPARE(failedCalls, QStringList("makeBed"));
     }
 
     void logoutCancelsPendingCalls()

@@ -37,9 +37,9 @@ private Q_SLOTS:
         QCOMPARE(answer.result, "<page/>");
 
         for (const auto &damaged : {zlib, zlib.sliced(2).chopped(9), QByteArray()}) {
-            auto bad = packed(damaged.isEmpty() ? QByteArray("") : damaged);
+            auto damagedReply = packed(damaged.isEmpty() ? QByteArray("") : damaged);
             try {
-                CompressedUtil::tryDecompressROResult(bad);
+                CompressedUtil::tryDecompressROResult(damagedReply);
                 QFAIL("damaged data was accepted");
             } catch (const std::runtime_error &error) {
                 QVERIFY(QByteArray(error.what()).startsWith("IOError during decompressing: "));

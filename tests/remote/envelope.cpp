@@ -26,10 +26,10 @@ private Q_SLOTS:
         QCOMPARE(answer.error, QString());
         QVERIFY(!answer.isError());
         QCOMPARE(answer.target, "/1/onResult");
-        const auto read = answer.message.value<AcknowledgeMessage>();
-        QCOMPARE(read.correlationId, "A1");
-        QCOMPARE(read.body, QVariant(QStringList{"one", "two"}));
-        QVERIFY(read.timestamp > 0);
+        const auto receivedReply = answer.message.value<AcknowledgeMessage>();
+        QCOMPARE(receivedReply.correlationId, "A1");
+        QCOMPARE(receivedReply.body, QVariant(QStringList{"one", "two"}));
+        QVERIFY(receivedReply.timestamp > 0);
 
         ErrorMessage error;
         error.faultCode = QStringLiteral("Server.Processing");
@@ -45,9 +45,9 @@ private Q_SLOTS:
         // A header of unknown length, followed by a reply of unknown length.
         const auto packet = QByteArray::fromHex("0003 0001 0003616263 00 ffffffff 0200026869 0001") +
                             QByteArray("\0\x0b/1/onResult", 13) + QByteArray::fromHex("00046e756c6c ffffffff 11 0407");
-        const auto read = amf::unpack(packet);
-        QCOMPARE(read.error, QString());
-        QCOMPARE(read.message, 7);
+        const auto receivedReply = amf::unpack(packet);
+        QCOMPARE(receivedReply.error, QString());
+        QCOMPARE(receivedReply.message, 7);
         for (qsizetype size = 0; size < packet.size(); ++size)
             QVERIFY(!amf::unpack(packet.first(size)).error.isEmpty());
         QVERIFY(!amf::unpack("<html>Please log in</html>").error.isEmpty());

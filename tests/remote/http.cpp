@@ -80,12 +80,12 @@ private Q_SLOTS:
             head = h;
             return FakeHttpServer::response("", "200 OK", "Set-Cookie: JSESSIONID=7\r\n");
         };
-        const auto ask = [&] { waitForResponse([&](auto done) { Http::get(server.url(""), done); }); };
-        ask();
-        ask();
+        const auto sendRequest = [&] { waitForResponse([&](auto done) { Http::get(server.url(""), done); }); };
+        sendRequest();
+        sendRequest();
         QVERIFY(head.contains("JSESSIONID=7"));
         Http::clearCookies();
-        ask();
+        sendRequest();
         QVERIFY(!head.contains("JSESSIONID"));
     }
 

@@ -94,18 +94,18 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         grid->setColumnStretch(column, 1);
     if (!columns)
         grid->setColumnStretch(int(buttons.size()) + hasMoreMenu, 1);
-    const auto show = [actions, buttons, grid, moreGrid, columns] {
+    const auto updateButtons = [actions, buttons, grid, moreGrid, columns] {
         constexpr int moreColumns = 3;
         int position = 0, morePosition = 0;
         for (int i = 0; i < buttons.size(); ++i) {
-            const bool shown = actions->state(i).shown;
+            const bool isShown = actions->state(i).shown;
             // In a bar with a "More" menu, the other buttons keep their place if one is hidden. In all other bars, they
             // move up.
             if (actions->entries()[i].isInMoreMenu) {
-                if (shown)
+                if (isShown)
                     moreGrid->addWidget(buttons[i], morePosition / moreColumns, morePosition % moreColumns);
-                morePosition += shown;
-            } else if (columns && (shown || moreGrid)) {
+                morePosition += isShown;
+            } else if (columns && (isShown || moreGrid)) {
                 grid->addWidget(buttons[i], position / columns, position % columns);
                 ++position;
             } else if (!columns && grid->indexOf(buttons[i]) < 0)
@@ -114,17 +114,17 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
             buttons[i]->setEnabled(actions->state(i).enabled);
         }
     };
-    connect(actions, &ActionList::statesUpdated, this, show);
+    connect(actions, &ActionList::statesUpdated, this, updateButtons);
     moveFocusToContainerWhenDone(actions, this);
     actions->refresh();
     if (hasMoreMenu) { // created after all others, so that it comes last in the tab order
-        auto *more = addButton("more");
-        more->setIcon(icon("more"));
-        grid->addWidget(more, columns ? barButtonCount / columns : 0,
+        auto *moreButton = addButton("more");
+        moreButton->setIcon(icon("more"));
+        grid->addWidget(moreButton, columns ? barButtonCount / columns : 0,
                         columns ? barButtonCount % columns : int(buttons.size()));
         moreGrid->setSpacing(Theme::size(6));
         morePanel->arrowStyle = "bottom";
-        connect(more, &QPushButton::clicked, this, [morePanel, more] { morePanel->open(more); });
+        connect(moreButton, &QPushButton::clicked, this, [morePanel, moreButton] { morePanel->open(moreButton); });
     }
 }
 
@@ -155,10 +155,10 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     });
     connect(actions, &ActionList::statesUpdated, this, [this] {
         const auto isUsable = [this](int i) { return this->actions->state(i) == ActionState(); };
-        const auto *focus = window()->focusWidget();
+        const auto *focusedWidget = window()->focusWidget();
         for (int i = 0; i < tiles.size(); ++i) {
             if (!isUsable(i)) {
-                if (auto *container = tiles[i]->isAncestorOf(focus) ? OCContainer::containerOf(this) : nullptr)
+                if (auto *container = tiles[i]->isAncestorOf(focusedWidget) ? OCContainer::containerOf(this) : nullptr)
                     container->moveFocusToContainer();
                 tiles[i]->closeApp();
             }

@@ -171,8 +171,8 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
     auto *field = currentScreen ? currentScreen->focusWidget() : nullptr;
     if (field && Popup::isCoveredByModalPopup(field)) {
         // When the panel opened, it took the focus, but the field didn't get a focus-out event. Sends it now.
-        QFocusEvent leave(QEvent::FocusOut, Qt::OtherFocusReason);
-        QCoreApplication::sendEvent(field, &leave);
+        QFocusEvent focusOutEvent(QEvent::FocusOut, Qt::OtherFocusReason);
+        QCoreApplication::sendEvent(field, &focusOutEvent);
         return then();
     }
     if (field && field->hasFocus()) {
@@ -182,13 +182,14 @@ void MiddleContent::commitFocusedField(const Callback<> &then)
             focusTarget = field;
         const auto selection = TextSelection::of(focusTarget);
         const QPointer code = qobject_cast<SuggestDataInput *>(field->parentWidget());
-        const auto typed = code ? code->text() : QString();
+        const auto enteredCode = code ? code->text() : QString();
         field->clearFocus();
         if (focusTarget) {
             focusTarget->setFocus(Qt::PopupFocusReason);
             // If the user entered an invalid code, the field has restored the previous one. It is selected, so that the
             // next key press overwrites it.
-            (code && code->text() != typed ? TextSelection::ofWholeText(focusTarget) : selection).restore(focusTarget);
+            (code && code->text() != enteredCode ? TextSelection::ofWholeText(focusTarget) : selection)
+                .restore(focusTarget);
         }
     }
     currentScreen ? FieldTable::runAfterCodesLoaded(currentScreen, then) : then();
@@ -201,17 +202,17 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
         loadingBox.setText(Language::text("basic:module_loading"));
         loadingBox.show();
     }
-    auto *next = findOrCreateScreen(entry.key, entry.data.value<TrayData>().id);
-    currentScreen = next;
-    runCatchingErrors([&] { next->dealWithData(entry.data); });
+    auto *openedScreen = findOrCreateScreen(entry.key, entry.data.value<TrayData>().id);
+    currentScreen = openedScreen;
+    runCatchingErrors([&] { openedScreen->dealWithData(entry.data); });
     // dealWithData() may have opened another screen.
-    if (currentScreen == next)
-        setCurrentWidget(next);
+    if (currentScreen == openedScreen)
+        setCurrentWidget(openedScreen);
     Q_EMIT navigationChanged();
     // The button that opened the screen had the focus and may be gone now. Without a focused widget, the window gets no
     // key presses.
-    const auto restoreFocus = [this, next, list = entry.lastUsedList] {
-        if (currentScreen != next || Popup::isCoveredByModalPopup(next))
+    const auto restoreFocus = [this, openedScreen, list = entry.lastUsedList] {
+        if (currentScreen != openedScreen || Popup::isCoveredByModalPopup(openedScreen))
             return;
         const auto *focused = window()->focusWidget();
         const bool isVisible = focused && focused->isVisible();
@@ -219,10 +220,10 @@ void MiddleContent::showHistoryEntry(HistoryEntry entry)
         // search field already has the focus, it keeps it.
         if (list && list->isVisible() && !(isVisible && isTextField(focused)))
             return OCContainer::containerOf(list)->focusIgnoringEnter(list);
-        if (auto *first = isVisible ? nullptr : nextField(next, next))
-            first->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
+        if (auto *firstField = isVisible ? nullptr : nextField(openedScreen, openedScreen))
+            firstField->setFocus(Qt::PopupFocusReason); // doesn't open the field's list or calendar
     };
-    QMetaObject::invokeMethod(next, restoreFocus, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(openedScreen, restoreFocus, Qt::QueuedConnection);
 }
 
 void MiddleContent::moveInHistory(int step)
@@ -291,10 +292,10 @@ bool hasClient(const QString &key) { return area && area->hasScreen(key); }
 
 QLatin1String preferredScreen(QLatin1String screen)
 {
-    const auto onePage = screen == CLIENT_MASTER  ? CLIENT_SIMPLE_MASTER
-                         : screen == CLIENT_RESRV ? CLIENT_SIMPLE_RESRV
-                                                  : QLatin1String();
-    return hasClient(onePage) && isOptionOn("reserve", "resrveSimple") ? onePage : screen;
+    const auto onePageScreen = screen == CLIENT_MASTER  ? CLIENT_SIMPLE_MASTER
+                               : screen == CLIENT_RESRV ? CLIENT_SIMPLE_RESRV
+                                                        : QLatin1String();
+    return hasClient(onePageScreen) && isOptionOn("reserve", "resrveSimple") ? onePageScreen : screen;
 }
 
 MiddleContent *middleContent() { return area; }

@@ -19,18 +19,18 @@ QPointer<NoticeBar> bar;
 NoticeBar::NoticeBar(QWidget *parent)
     : QFrame(parent)
     , text(new QLabel)
-    , more(new QLabel)
+    , hiddenNoticesLabel(new QLabel)
 {
     bar = this;
     keepToastsAbove(this);
     setStyleClass(this, "notice");
-    setStyleClass(more, "muted");
+    setStyleClass(hiddenNoticesLabel, "muted");
     text->setWordWrap(true);
     auto *bell = new QLabel;
     bell->setPixmap(icon("bell", Theme::Warning).pixmap(Theme::size(Theme::Icon + 4)));
-    auto *key = new QLabel(QKeySequence(Qt::Key_F10).toString(QKeySequence::NativeText));
-    setStyleClass(key, "muted");
-    Row row{bell, {text, 1}, more, key};
+    auto *keyLabel = new QLabel(QKeySequence(Qt::Key_F10).toString(QKeySequence::NativeText));
+    setStyleClass(keyLabel, "muted");
+    Row row{bell, {text, 1}, hiddenNoticesLabel, keyLabel};
     for (int i = 0; i < 3; ++i) {
         auto *button = new QPushButton;
         button->setFocusPolicy(Qt::NoFocus); // doesn't take the focus from the field in which the user is typing
@@ -62,18 +62,18 @@ void NoticeBar::showNotice(const QList<Notice> &orderedNotices)
 {
     if (!bar || orderedNotices.isEmpty())
         return;
-    auto &all = bar->notices;
+    auto &barNotices = bar->notices;
     const auto isListed = [&](const Notice &notice) {
         return std::ranges::any_of(orderedNotices, [&](const Notice &other) { return other.name == notice.name; });
     };
-    const bool hasNew = std::ranges::count_if(all, isListed) < orderedNotices.size();
-    const auto position = std::ranges::find_if(all, [&](const Notice &notice) {
+    const bool hasNew = std::ranges::count_if(barNotices, isListed) < orderedNotices.size();
+    const auto position = std::ranges::find_if(barNotices, [&](const Notice &notice) {
         return hasNew ? orderedNotices.first().topic == WaitingGuest || notice.topic != WaitingGuest : isListed(notice);
     });
-    const auto index = position - all.begin();
-    all.removeIf(isListed);
+    const auto index = position - barNotices.begin();
+    barNotices.removeIf(isListed);
     for (qsizetype i = 0; i < orderedNotices.size(); ++i)
-        all.insert(index + i, orderedNotices[i]);
+        barNotices.insert(index + i, orderedNotices[i]);
     bar->scheduleUpdate();
 }
 
@@ -120,18 +120,19 @@ void NoticeBar::updateContent()
     if (text->text() != notice.text)
         shownSince.start();
     text->setText(notice.text);
-    more->setVisible(notices.size() > 1);
+    hiddenNoticesLabel->setVisible(notices.size() > 1);
     auto hiddenNoticesText = LanguageUtil::getMessage(Language::text("notice_more"), notices.size() - 1);
     for (const auto topic : {MoneyOrBusinessDay, General, WaitingGuest}) {
         const auto next =
             std::find_if(notices.begin() + 1, notices.end(), [&](const Notice &other) { return other.topic == topic; });
         if (next == notices.end())
             continue;
-        hiddenNoticesText += QStringLiteral(": ") + more->fontMetrics().elidedText(next->text.section(u'\n', 0, 0),
-                                                                                   Qt::ElideRight, Theme::size(300));
+        hiddenNoticesText +=
+            QStringLiteral(": ") + hiddenNoticesLabel->fontMetrics().elidedText(next->text.section(u'\n', 0, 0),
+                                                                                Qt::ElideRight, Theme::size(300));
         break;
     }
-    more->setText(hiddenNoticesText);
+    hiddenNoticesLabel->setText(hiddenNoticesText);
     for (int i = 0; i < buttons.size(); ++i) {
         buttons[i]->setVisible(i < notice.answers.size());
         buttons[i]->setText(i < notice.answers.size() ? Language::text(notice.answers[i].textKey) : QString());

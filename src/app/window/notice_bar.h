@@ -64,6 +64,6 @@ private:
     QElapsedTimer shownSince, hoveredSince;
     QTimer hoverTimer;
     QPointer<QWidget> previousFocus;
-    QLabel *text, *more;
+    QLabel *text, *hiddenNoticesLabel;
     QList<QPushButton *> buttons;
 };

@@ -64,10 +64,11 @@ Reminders::Reminders(QObject *parent)
 // intended to deceive the user.
 QString Reminders::settingOfferText(const AsyncMessageUtil::SharedSetting &setting, const QString &workStation)
 {
-    const auto known = LocalSettings::find(setting.key);
-    const auto value = setting.value.isEmpty() && known ? known->given : setting.value;
+    const auto localSetting = LocalSettings::find(setting.key);
+    const auto value = setting.value.isEmpty() && localSetting ? localSetting->given : setting.value;
     return LanguageUtil::getMessage(Language::text("message_setting_offered"), value.simplified(),
-                                    known ? Language::text(known->caption) : QString(), workStation.simplified());
+                                    localSetting ? Language::text(localSetting->caption) : QString(),
+                                    workStation.simplified());
 }
 
 // Shows a notice in which the user can accept a setting from another workstation, such as the address of a shared
@@ -121,8 +122,8 @@ QList<AlarmClock> Reminders::filterDue(QList<AlarmClock> alarms, const QDateTime
 
 void Reminders::showDueAlarms(AlarmFilter filter)
 {
-    const auto nameOf = [](const AlarmClock &alarm) { return "alarm" + alarm.id.toString(); };
-    const auto isShown = [=](const AlarmClock &alarm) { return NoticeBar::hasNotice(nameOf(alarm)); };
+    const auto noticeNameOf = [](const AlarmClock &alarm) { return "alarm" + alarm.id.toString(); };
+    const auto isShown = [=](const AlarmClock &alarm) { return NoticeBar::hasNotice(noticeNameOf(alarm)); };
     auto alarms = filterDue(StaticVar::timesArray, DateUtils::toServerTime(DateUtils::localTime()),
                             minutesOption("messageTiQian"), minutesOption("messageYanHou"));
     const auto isNew = [&](const AlarmClock &alarm) {
@@ -143,7 +144,7 @@ void Reminders::showDueAlarms(AlarmFilter filter)
     QList<NoticeBar::Notice> notices;
     for (const auto &alarm : std::as_const(alarms))
         notices << NoticeBar::Notice{
-            nameOf(alarm),
+            noticeNameOf(alarm),
             LanguageUtil::getMessage(Language::text("notice_reminder"), DateUtils::format(alarm.times, "MM-DD JJ:NN"),
                                      alarm.body),
             {{"yes_deal",

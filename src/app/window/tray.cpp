@@ -40,16 +40,16 @@ const QList<TrayData> &TrayManager::trayStack()
 
 void TrayManager::loadChangesFromStore()
 {
-    const auto current = storeOwner.isEmpty() ? storedVersions : SealedStore::versions(storeOwner);
-    if (current == storedVersions)
+    const auto currentVersions = storeOwner.isEmpty() ? storedVersions : SealedStore::versions(storeOwner);
+    if (currentVersions == storedVersions)
         return;
-    const auto previous = std::exchange(storedVersions, current);
+    const auto previousVersions = std::exchange(storedVersions, currentVersions);
     trayItems.removeIf([&](const TrayData &item) {
         const auto key = item.id.toString();
-        return previous.contains(key) && previous[key] != current.value(key);
+        return previousVersions.contains(key) && previousVersions[key] != currentVersions.value(key);
     });
-    for (auto item = current.begin(); item != current.end(); ++item)
-        if (previous.value(item.key()) != item.value())
+    for (auto item = currentVersions.begin(); item != currentVersions.end(); ++item)
+        if (previousVersions.value(item.key()) != item.value())
             if (const auto storedItem = SealedStore::load(storeOwner, item.key()); storedItem.isValid())
                 trayItems.prepend(toRecord<TrayData>(storedItem));
 }
@@ -137,8 +137,8 @@ void TrayManager::removeAllTray()
 
 QString TrayManager::screenFor(const TrayData &item)
 {
-    const auto usual = item.isResrv ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
-    return Views::hasClient(item.screen) ? item.screen : usual;
+    const auto usualScreen = item.isResrv ? StaticConst::CLIENT_RESRV : StaticConst::CLIENT_MASTER;
+    return Views::hasClient(item.screen) ? item.screen : usualScreen;
 }
 
 void TrayManager::openItem(const TrayData &item) { Views::openClient(screenFor(item), QVariant::fromValue(item)); }

@@ -19,7 +19,7 @@ namespace {
 
 // Reads an XML configuration file into `values`: the text of each element below the root. Returns an error text, or an
 // empty one.
-QString read(const QString &name, QHash<QString, QString> &values)
+QString readConfigFile(const QString &name, QHash<QString, QString> &values)
 {
     QFile file(name);
     if (!file.open(QFile::ReadOnly))
@@ -38,10 +38,10 @@ QString load(const QString &file)
 {
     const auto name = file.isEmpty() ? QCoreApplication::applicationDirPath() + QStringLiteral("/config.xml") : file;
     QHash<QString, QString> values;
-    const auto errorText = read(name, values);
+    const auto errorText = readConfigFile(name, values);
     if (!errorText.isEmpty()) {
         values.clear();
-        read(QStringLiteral(":/config.xml"), values);
+        readConfigFile(QStringLiteral(":/config.xml"), values);
     }
 
     const auto text = [&](const char *element) { return values.value(QLatin1String(element)); };
@@ -53,8 +53,8 @@ QString load(const QString &file)
         const auto host = text(element);
         return host.isEmpty() ? QStringLiteral("127.0.0.1") : host;
     };
-    const auto train = text("isTrain").toUpper();
-    isTrain = train == u"Y" || train == u"YES";
+    const auto trainingMode = text("isTrain").toUpper();
+    isTrain = trainingMode == u"Y" || trainingMode == u"YES";
     varoContext = text("varoContext");
     varoPlatformContext = text("varoPlatformContext");
     varoFileService = text("varoFileService");

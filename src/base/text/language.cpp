@@ -28,11 +28,11 @@ public:
     QString text(const QString &key, const QString &locale = Language::locale())
     {
         // If a language lacks the text, another one provides it: zh_CN comes next after zh_TW, and en_US after ko_KR.
-        const bool chinese = locale.startsWith("zh");
+        const bool isChinese = locale.startsWith("zh");
         for (const QString &source :
-             {locale, QString(chinese ? "zh_CN" : "en_US"), QString(chinese ? "en_US" : "zh_CN")})
-            if (const auto &known = texts(source); known.contains(key))
-                return known[key];
+             {locale, QString(isChinese ? "zh_CN" : "en_US"), QString(isChinese ? "en_US" : "zh_CN")})
+            if (const auto &localeTexts = texts(source); localeTexts.contains(key))
+                return localeTexts[key];
         return {};
     }
     void clear() { textsByLocale.clear(); }
@@ -43,8 +43,8 @@ private:
 
     const QHash<QString, QString> &texts(const QString &locale)
     {
-        if (const auto known = textsByLocale.constFind(locale); known != textsByLocale.cend())
-            return *known;
+        if (const auto loadedTexts = textsByLocale.constFind(locale); loadedTexts != textsByLocale.cend())
+            return *loadedTexts;
         auto &texts = textsByLocale[locale];
         for (const LocaleText &text : LocaleFiles::texts(fileName(locale)))
             texts.insert(text.key, text.text);
@@ -104,9 +104,9 @@ void logMissingText(const QString &key)
 QString Language::text(const QString &key)
 {
     if (const auto item = key.indexOf(u'['); item > 0 && key.endsWith(u']') && hasText(key.first(item))) {
-        const auto found = listItems(key.first(item)).value(key.mid(item + 1).chopped(1).toInt());
-        const auto code = found.toMap();
-        return (code.isEmpty() ? found : code.value(LanguageUtil::descriptField(), code["label"])).toString();
+        const auto listItem = listItems(key.first(item)).value(key.mid(item + 1).chopped(1).toInt());
+        const auto code = listItem.toMap();
+        return (code.isEmpty() ? listItem : code.value(LanguageUtil::descriptField(), code["label"])).toString();
     }
     if (!canBeTextKey(key))
         return key;
@@ -170,10 +170,10 @@ QByteArray LanguageUtil::descriptField() { return Language::locale().startsWith(
 
 QString LanguageUtil::selectPluralForm(const QString &message, const QString &count)
 {
-    const auto many = message.indexOf(u'|');
-    if (many < 0 || message.indexOf("{0}", many) < 0)
+    const auto separator = message.indexOf(u'|');
+    if (separator < 0 || message.indexOf("{0}", separator) < 0)
         return message;
-    return count == u"1" ? message.left(many) : message.mid(many + 1);
+    return count == u"1" ? message.left(separator) : message.mid(separator + 1);
 }
 
 QString LanguageUtil::fillPlaceholders(QString message, const QStringList &arguments)

@@ -71,8 +71,8 @@ QList<LocaleText> readTexts(const QString &path)
     });
     QSet<QString> keys; // the first text of each key counts
     texts.removeIf([&](const LocaleText &text) {
-        const auto before = keys.size();
-        return keys.insert(text.key), keys.size() == before;
+        const auto previousCount = keys.size();
+        return keys.insert(text.key), keys.size() == previousCount;
     });
     return texts;
 }
@@ -114,8 +114,8 @@ void LocaleFiles::setHotelPathResolver(std::function<QString(const QString &)> p
 
 QList<Locale> LocaleFiles::locales()
 {
-    const auto own = readLocales(resolvePath(workstationPath, "Language.xml"));
-    return own.isEmpty() ? readLocales(bundledPath("Language.xml")) : own;
+    const auto workstationLocales = readLocales(resolvePath(workstationPath, "Language.xml"));
+    return workstationLocales.isEmpty() ? readLocales(bundledPath("Language.xml")) : workstationLocales;
 }
 
 QList<LocaleText> LocaleFiles::texts(const QString &name)
@@ -124,15 +124,15 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
     for (LocaleText &text : texts)
         text.editable &= !keysWithFixedText.contains(text.key);
     auto indexes = indexByKey(texts);
-    const auto ownTexts = readTexts(resolvePath(workstationPath, name)) + readTexts(resolvePath(hotelPath, name));
-    for (const LocaleText &own : ownTexts) {
-        if (own.text.isEmpty() || keysWithFixedText.contains(own.key))
+    const auto customTexts = readTexts(resolvePath(workstationPath, name)) + readTexts(resolvePath(hotelPath, name));
+    for (const LocaleText &customText : customTexts) {
+        if (customText.text.isEmpty() || keysWithFixedText.contains(customText.key))
             continue;
-        if (const auto known = indexes.constFind(own.key); known == indexes.cend()) {
-            indexes[own.key] = texts.size();
-            texts << own;
-        } else if (QString &text = texts[*known].text; !isList(text) || isList(own.text)) {
-            text = own.text;
+        if (const auto known = indexes.constFind(customText.key); known == indexes.cend()) {
+            indexes[customText.key] = texts.size();
+            texts << customText;
+        } else if (QString &text = texts[*known].text; !isList(text) || isList(customText.text)) {
+            text = customText.text;
         }
     }
     return texts;
@@ -141,7 +141,7 @@ QList<LocaleText> LocaleFiles::texts(const QString &name)
 bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QString>> &newTexts)
 {
     static const QRegularExpression elementName("^[A-Za-z_][A-Za-z0-9_.-]*$");
-    static const QRegularExpression unwritable("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]");
+    static const QRegularExpression invalidXmlCharacters("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f\\x{fffe}\\x{ffff}]");
 
     const QString path = resolvePath(hotelPath ? hotelPath : workstationPath, name);
     auto texts = readTexts(path);
@@ -153,7 +153,7 @@ bool LocaleFiles::save(const QString &name, const QList<std::pair<QString, QStri
             indexes[key] = texts.size();
             texts.emplaceBack().key = key;
         }
-        texts[indexes[key]].text = QString(text).remove(unwritable);
+        texts[indexes[key]].text = QString(text).remove(invalidXmlCharacters);
     }
 
     QByteArray data;

@@ -155,29 +155,29 @@ QStringList block(const QString &text, int length, const QString &delimiter)
     QStringList pieces;
     if (length < 1 || !text.contains(delimiter))
         return pieces;
-    for (qsizetype at = 0; at < text.size();) {
-        const auto window = text.mid(at, length);
-        const auto last = window.lastIndexOf(delimiter);
-        const auto pieceLength = last < 0 ? window.size() : last + delimiter.size();
-        if (last < 0)
-            pieces << truncate(window, int(pieceLength)) << Empty;
+    for (qsizetype position = 0; position < text.size();) {
+        const auto nextPart = text.mid(position, length);
+        const auto lastDelimiter = nextPart.lastIndexOf(delimiter);
+        const auto pieceLength = lastDelimiter < 0 ? nextPart.size() : lastDelimiter + delimiter.size();
+        if (lastDelimiter < 0)
+            pieces << truncate(nextPart, int(pieceLength)) << Empty;
         else
-            pieces << window.left(pieceLength);
-        at += pieceLength;
+            pieces << nextPart.left(pieceLength);
+        position += pieceLength;
     }
     return pieces;
 }
 
 QString afterFirst(const QString &text, const QString &separator)
 {
-    const auto at = text.indexOf(separator);
-    return at < 0 ? Empty : text.mid(at + separator.size());
+    const auto position = text.indexOf(separator);
+    return position < 0 ? Empty : text.mid(position + separator.size());
 }
 
 QString afterLast(const QString &text, const QString &separator)
 {
-    const auto at = text.lastIndexOf(separator);
-    return at < 0 ? Empty : text.mid(at + separator.size());
+    const auto position = text.lastIndexOf(separator);
+    return position < 0 ? Empty : text.mid(position + separator.size());
 }
 
 QString beforeFirst(const QString &text, const QString &separator)
@@ -213,9 +213,9 @@ int editDistance(const QString &a, const QString &b)
     for (const QChar c : a) {
         int diagonal = row[0]++;
         for (qsizetype i = 0; i < b.size(); ++i) {
-            const int changed = diagonal + (c != b[i]);
+            const int replacementCost = diagonal + (c != b[i]);
             diagonal = row[i + 1];
-            row[i + 1] = std::min({changed, diagonal + 1, row[i] + 1});
+            row[i + 1] = std::min({replacementCost, diagonal + 1, row[i] + 1});
         }
     }
     return row.last();
@@ -231,9 +231,9 @@ std::optional<quint32> parseColour(QString text)
 {
     if (text.startsWith(u'#'))
         text.replace(0, 1, "0x");
-    bool known = false;
-    const auto rgb = text.toUInt(&known, 0);
-    return known ? std::optional(rgb & 0xFFFFFF) : std::nullopt;
+    bool isNumber = false;
+    const auto rgb = text.toUInt(&isNumber, 0);
+    return isNumber ? std::optional(rgb & 0xFFFFFF) : std::nullopt;
 }
 
 bool isNumeric(const QString &text)
@@ -268,10 +268,10 @@ bool isIDCardNO(const QString &text)
     if (year < 1900 || year > QDate::currentDate().year() || month < 1 || month > 12 || day < 1 || day > 31)
         return false;
     // ISO 7064 MOD 11-2
-    int rest = 0;
+    int remainder = 0;
     for (const QChar digit : number.left(17))
-        rest = (rest + digit.digitValue()) * 2 % 11;
-    return number.back() == u"10X98765432"[rest];
+        remainder = (remainder + digit.digitValue()) * 2 % 11;
+    return number.back() == u"10X98765432"[remainder];
 }
 
 bool isCardNo(const QString &text) { return text.contains(Pattern(QStringLiteral("^[a-zA-Z]*\\d{5,}$"))); }

@@ -12,32 +12,33 @@ RECORDS(CodeInputExDto, TranslateCodeInputExDto)
 
 namespace LocalDBUtil {
 
-static QString literal(QString text) { return u'\'' + text.replace("'", "''") + u'\''; }
+static QString quoteText(QString text) { return u'\'' + text.replace("'", "''") + u'\''; }
 
 // Replaces the placeholders in a statement and runs it. Returns nullopt if the statement fails.
-static std::optional<QList<QVariantMap>> run(const QString &sql, const QString &key, const QString &filter,
-                                             const QString &codes, const HotelIds &hotel)
+static std::optional<QList<QVariantMap>> fillPlaceholdersAndRun(const QString &sql, const QString &key,
+                                                                const QString &filter, const QString &codes,
+                                                                const HotelIds &hotel)
 {
-    QStringList typed;
+    QStringList codeLiterals;
     for (const auto &code : codes.split(u','))
-        typed.append(literal(code));
-    const QHash<QString, QString> values{{"#CODE#", literal(key)},
+        codeLiterals.append(quoteText(code));
+    const QHash<QString, QString> values{{"#CODE#", quoteText(key)},
                                          {"#HOTEL_GROUP_ID#", hotel.group.toString() + u' '},
                                          {"#HOTEL_ID#", hotel.hotel.toString() + u' '},
-                                         {"#TRANSLATE_CODE#", typed.join(u',')},
+                                         {"#TRANSLATE_CODE#", codeLiterals.join(u',')},
                                          {"1=1", filter.isEmpty() ? QStringLiteral("1=1") : filter},
                                          {"$descript", LanguageUtil::descriptField()}};
     static const QRegularExpression placeholder("#[A-Z_]+#|1=1|\\$descript");
-    QString filled;
+    QString statement;
     qsizetype end = 0;
     for (auto matches = placeholder.globalMatch(sql); matches.hasNext();) {
         const auto match = matches.next();
-        filled += sql.mid(end, match.capturedStart() - end) + values.value(match.captured(), match.captured());
+        statement += sql.mid(end, match.capturedStart() - end) + values.value(match.captured(), match.captured());
         end = match.capturedEnd();
     }
     QList<QVariantMap> rows;
     const QString error =
-        Database::getInstance().runUntilError([&] { rows = BaseDaoImpl::findByNativeSQL(filled + sql.mid(end)); });
+        Database::getInstance().runUntilError([&] { rows = BaseDaoImpl::findByNativeSQL(statement + sql.mid(end)); });
     return error.isEmpty() ? std::optional(rows) : std::nullopt;
 }
 
@@ -59,15 +60,15 @@ std::optional<SysListMeta> getSysListMetaByCode(const QString &code)
 
 std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const QString &filter, const HotelIds &hotel)
 {
-    const auto own = getSysHelp(key, hotel);
-    const auto help = own ? own : getSysHelp("codebase_help", hotel);
+    const auto specificHelp = getSysHelp(key, hotel);
+    const auto help = specificHelp ? specificHelp : getSysHelp("codebase_help", hotel);
     if (!help)
         return {};
     CodeInputExDto answer;
     answer.winName = help->helpDefine;
     answer.winType = help->helpType;
     answer.translateSql = help->translateSql;
-    if (own) {
+    if (specificHelp) {
         answer.descript = help->descript;
         answer.descriptEn = help->descriptEn;
         if (help->helpType == u"win")
@@ -80,7 +81,7 @@ std::optional<CodeInputExDto> getFindCodeHelpByHelpKey(const QString &key, const
     if (!list || list->sqlDefine.isEmpty())
         return {};
     answer.formatDefine = list->formatDefine;
-    const auto rows = run(list->sqlDefine, key, filter, {}, hotel);
+    const auto rows = fillPlaceholdersAndRun(list->sqlDefine, key, filter, {}, hotel);
     if (!rows || rows->isEmpty())
         return {};
     answer.result = QVariantList(rows->begin(), rows->end());
@@ -91,7 +92,8 @@ std::optional<QStringList> translateCodeHelpByHelpKey(const QString &translateSq
                                                       const QString &filter, const QString &codes,
                                                       const HotelIds &hotel)
 {
-    const auto rows = translateSql.isEmpty() ? std::nullopt : run(translateSql, key, filter, codes, hotel);
+    const auto rows =
+        translateSql.isEmpty() ? std::nullopt : fillPlaceholdersAndRun(translateSql, key, filter, codes, hotel);
     if (!rows)
         return {};
     QStringList descriptions;

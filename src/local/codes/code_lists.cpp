@@ -75,9 +75,9 @@ QList<CodeArticle> getCodeArticleFuzzyQuery(const QString &taCode, const QString
 {
     auto articles = getCodeArticle();
     articles.removeIf([&](const CodeArticle &article) {
-        const auto has = [&](const QString &field) { return field.contains(text, Qt::CaseInsensitive); };
+        const auto containsText = [&](const QString &field) { return field.contains(text, Qt::CaseInsensitive); };
         return (!taCode.isEmpty() && article.taCode != taCode) ||
-               !(has(article.code) || has(article.descript) || has(article.descriptEn));
+               !(containsText(article.code) || containsText(article.descript) || containsText(article.descriptEn));
     });
     return articles;
 }

@@ -26,18 +26,21 @@ QChar tagDigit(const CodeTransaction &code, int position)
 {
     return position < code.codeTag.size() ? code.codeTag[position] : QChar(u'0');
 }
-bool isPreAuth(const CodeTransaction &code) { return tagDigit(code, 2) == u'5'; }
-bool isTerminal(const CodeTransaction &code) { return tagDigit(code, 1) == u'6' && tagDigit(code, 2) == u'6'; }
-bool isMember(const CodeTransaction &code)
+bool isPreAuthorisation(const CodeTransaction &code) { return tagDigit(code, 2) == u'5'; }
+bool isTerminalPayment(const CodeTransaction &code) { return tagDigit(code, 1) == u'6' && tagDigit(code, 2) == u'6'; }
+bool isMemberCardPayment(const CodeTransaction &code)
 {
     return QList{PaymentKind::StoredValue, PaymentKind::Points}.contains(paymentKindByCategory(code));
 }
-bool isReceivable(const CodeTransaction &code) { return paymentKindByCategory(code) == PaymentKind::ReceivableAccount; }
+bool isReceivablePayment(const CodeTransaction &code)
+{
+    return paymentKindByCategory(code) == PaymentKind::ReceivableAccount;
+}
 
-QList<CodeTransaction> activePaymentCodes(const QString &order, bool balance = false)
+QList<CodeTransaction> activePaymentCodes(const QString &order, bool beforeCheckoutOnly = false)
 {
     return codeRows<CodeTransaction>(QLatin1String("isHalt = 'F' AND isShow = 'T' AND arrangeCode > '9%' ") +
-                                     (balance ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) +
+                                     (beforeCheckoutOnly ? QLatin1String("AND catBal = 'F' ") : QLatin1String()) +
                                      QLatin1String("ORDER BY ") + order);
 }
 
@@ -45,13 +48,13 @@ void setStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa 
 
 // A pre-authorisation is not available at check-out. During the stay, it is completed with another transaction code for
 // bank cards, if it refers to one, otherwise with its own.
-void setStages(PayWay &way, const CodeTransaction &code, bool balance)
+void setStages(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
 {
     setStages(way, code);
-    if (!isPreAuth(code))
+    if (!isPreAuthorisation(code))
         return;
     way.outTa.reset();
-    for (const auto &other : activePaymentCodes("rowid", balance))
+    for (const auto &other : activePaymentCodes("rowid", beforeCheckoutOnly))
         if (other.code == code.extraCategroy1 && tagDigit(other, 1) == u'4')
             way.inTa = other;
 }
@@ -76,7 +79,7 @@ void setStages(PayWay &way, const QList<CodeTransaction> &codes, const StagedPay
 }
 
 template <class Test>
-void setFirstMatch(PayWay &way, const QList<CodeTransaction> &codes, Test test)
+void setStagesToFirstMatch(PayWay &way, const QList<CodeTransaction> &codes, Test test)
 {
     const auto found = std::find_if(codes.begin(), codes.end(), test);
     if (found != codes.end())
@@ -109,20 +112,20 @@ bool includesMemberCards(const PaymentFilter &filter)
 
 QList<CodeTransaction> filteredPayments(const PaymentFilter &filter, const QString &order)
 {
-    const bool terminal = includesTerminal(filter), members = includesMemberCards(filter);
-    const QString scanPay = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
+    const bool allowsTerminal = includesTerminal(filter), allowsMemberCards = includesMemberCards(filter);
+    const QString excludedScanPayCode = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
     const QStringList reserved = codesReservedForOthers();
     auto codes = activePaymentCodes(order, filter.beforeCheckoutOnly);
     codes.removeIf([&](const CodeTransaction &code) {
-        return (!members && isMember(code)) ||
+        return (!allowsMemberCards && isMemberCardPayment(code)) ||
                (!filter.includesReceivables &&
-                (isReceivable(code) || paymentKindByCategory(code) == PaymentKind::UnsupportedReceivable)) ||
+                (isReceivablePayment(code) || paymentKindByCategory(code) == PaymentKind::UnsupportedReceivable)) ||
                (!filter.includesTbaCategory && paymentKindByCategory(code) == PaymentKind::Tba) ||
-               (!terminal && isTerminal(code)) ||
+               (!allowsTerminal && isTerminalPayment(code)) ||
                (!filter.includesPreAuthorisations ? tagDigit(code, 2) != u'0'
                                                   : !filter.includesOrdinaryPayments && code.catDept != u'T') ||
                (filter.scope.size() == 1 && !code.appScope.contains(filter.scope, Qt::CaseInsensitive)) ||
-               (!scanPay.isEmpty() && code.code == scanPay) || reserved.contains(code.code);
+               (!excludedScanPayCode.isEmpty() && code.code == excludedScanPayCode) || reserved.contains(code.code);
     });
     return codes;
 }
@@ -149,7 +152,7 @@ PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 
 bool isImmediatePayment(const CodeTransaction &code)
 {
-    return !isPreAuth(code) && tagDigit(code, cash.position) != cash.out;
+    return !isPreAuthorisation(code) && tagDigit(code, cash.position) != cash.out;
 }
 
 QString cashOrChequeName(const CodeTransaction &code)
@@ -165,7 +168,7 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     QList<PayWay> ways;
     auto codes = activePaymentCodes("rowid", filter.beforeCheckoutOnly);
     codes.removeIf([reserved = codesReservedForOthers()](const auto &code) { return reserved.contains(code.code); });
-    const auto add = [&](const char *title, bool wanted, auto fill) {
+    const auto addMethod = [&](const char *title, bool wanted, auto fill) {
         PayWay way;
         way.descript = way.descriptEn = Language::text(title);
         if (wanted)
@@ -177,43 +180,43 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         return [&](PayWay &way) { setStages(way, codes, kind); };
     };
     const auto fillFirstMatch = [&](auto test) {
-        return [&codes, test](PayWay &way) { setFirstMatch(way, codes, test); };
+        return [&codes, test](PayWay &way) { setStagesToFirstMatch(way, codes, test); };
     };
 
-    add("now_money", filter.includesOrdinaryPayments, fillStages(cash));
-    add("bank_card", filter.includesOrdinaryPayments, fillStages(bankCard));
-    add("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
-        const auto last = std::find_if(codes.rbegin(), codes.rend(), isPreAuth);
-        if (last != codes.rend())
-            setStages(way, *last, filter.beforeCheckoutOnly);
+    addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cash));
+    addMethod("bank_card", filter.includesOrdinaryPayments, fillStages(bankCard));
+    addMethod("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
+        const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
+        if (lastPreAuthorisation != codes.rend())
+            setStages(way, *lastPreAuthorisation, filter.beforeCheckoutOnly);
     });
-    add("check_bill", filter.includesOrdinaryPayments, fillStages(cheque));
-    add("fy_shua_card_pay", includesTerminal(filter), fillFirstMatch(isTerminal));
-    add("vip_user_saving_card", includesMemberCards(filter), [&](PayWay &way) {
-        setFirstMatch(way, codes, isMember);
+    addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(cheque));
+    addMethod("fy_shua_card_pay", includesTerminal(filter), fillFirstMatch(isTerminalPayment));
+    addMethod("vip_user_saving_card", includesMemberCards(filter), [&](PayWay &way) {
+        setStagesToFirstMatch(way, codes, isMemberCardPayment);
         way.outTa.reset();
     });
-    add("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivable));
-    add("internal_transfer", filter.includesOrdinaryPayments, fillStages(transfer));
+    addMethod("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivablePayment));
+    addMethod("internal_transfer", filter.includesOrdinaryPayments, fillStages(transfer));
     return ways;
 }
 
 QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {
     QList<PayWay> tree;
-    const auto all = activePaymentCodes("listOrder, id", filter.beforeCheckoutOnly),
-               single = filteredPayments(filter, "listOrder, id");
+    const auto allCodes = activePaymentCodes("listOrder, id", filter.beforeCheckoutOnly),
+               offeredCodes = filteredPayments(filter, "listOrder, id");
     for (const auto &category : getCodeBaseByParentCode("payment_category")) {
         auto way = toPayWay(category, category.flag);
         if (category.flag == u'A' || category.flag == u'B') {
             if (filter.includesOrdinaryPayments)
-                setStages(way, all, category.flag == u'A' ? cash : cheque);
+                setStages(way, allCodes, category.flag == u'A' ? cash : cheque);
         } else if (category.flag == u'J') {
             if (filter.includesReceivables)
-                setFirstMatch(way, all, isReceivable);
+                setStagesToFirstMatch(way, allCodes, isReceivablePayment);
         } else {
             way.flag = QString();
-            for (const auto &code : single)
+            for (const auto &code : offeredCodes)
                 if (code.categoryCode == category.code)
                     way.children.append(toPayWay(code, filter));
         }
@@ -247,11 +250,12 @@ QList<PayWay> findPayWays(const QString &input, const PaymentFilter &filter)
 QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requested)
 {
     PaymentFilter filter = requested;
-    // For this list, `receivables` only excludes transfers to accounts receivable.
+    // For this list, `includesReceivables` only excludes transfers to accounts receivable.
     filter.includesReceivables = filter.includesTbaCategory = true;
     QList<PayWay> ways;
     for (const auto &code : filteredPayments(filter, "listOrder, code"))
-        if (code.code.startsWith(text, Qt::CaseInsensitive) && (requested.includesReceivables || !isReceivable(code))) {
+        if (code.code.startsWith(text, Qt::CaseInsensitive) &&
+            (requested.includesReceivables || !isReceivablePayment(code))) {
             ways.append(toPayWay(code, QStringLiteral("")));
             setStages(ways.last(), code);
         }

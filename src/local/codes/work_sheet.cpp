@@ -12,19 +12,19 @@ QList<const RecordType *> workSheetTables()
     return registerTableTypes<WorkSheet, WorkStatus, WorkBtn, WorkSheetStatusCfg, WorkSheetBtnCfg>();
 }
 
-// Returns the statuses or buttons that are assigned to a sheet. If there are none, returns `all`, which are those of
-// the top sheet.
+// Returns the statuses or buttons that are assigned to a sheet. If there are none, returns
+// `topSheetRows`.
 template <class Row, class Choice>
-static QList<Row> assignedRows(const WorkSheet &sheet, const QList<Row> &all, Num Choice::*id,
-                               const std::function<void(Row &, const Choice &)> &adapt)
+static QList<Row> assignedRows(const WorkSheet &sheet, const QList<Row> &topSheetRows, Num Choice::*rowId,
+                               const std::function<void(Row &, const Choice &)> &applyChoice)
 {
     const auto choices = CodeTableCache::rows<Choice>("workSheetId = ?", {sheet.id.toDouble()});
     if (choices.isEmpty())
-        return all;
+        return topSheetRows;
     QList<Row> rows;
     for (const auto &choice : choices)
-        for (auto row : CodeTableCache::rows<Row>("id = ?", {(choice.*id).toDouble()})) {
-            adapt(row, choice);
+        for (auto row : CodeTableCache::rows<Row>("id = ?", {(choice.*rowId).toDouble()})) {
+            applyChoice(row, choice);
             rows.append(row);
         }
     std::stable_sort(rows.begin(), rows.end(), [](const Row &a, const Row &b) { return a.listOrder < b.listOrder; });

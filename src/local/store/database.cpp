@@ -77,11 +77,11 @@ void Database::setMainFile(const QString &file) { mainFile = file; }
 
 Database &Database::of(const QString &name)
 {
-    static std::map<QString, Database> opened;
+    static std::map<QString, Database> databasesByPath;
     const bool isPath = name.contains(QDir::separator());
     const QString suffix = name.contains(QLatin1String(".db")) ? QString() : QStringLiteral(".db");
     const QString path = isPath ? name : FilePathUtil::getDBUrl(name + suffix);
-    return opened.try_emplace(path, path).first->second;
+    return databasesByPath.try_emplace(path, path).first->second;
 }
 
 void Database::handleError(const QString &error)

@@ -30,7 +30,7 @@ RECORDS(KeptWork)
 
 namespace {
 
-Database &store()
+Database &sealedDatabase()
 {
     auto &database = Database::of<KeptWork>();
     database.loadClass<KeptWork>();
@@ -61,35 +61,35 @@ QSet<OwnerAndKey> claimedValues; // values that this instance has reserved
 // Stores the process id in the row, so that other instances know that the value is reserved.
 void storeProcessId(const QString &owner, const QString &key, qint64 pid)
 {
-    store().runUntilError([&] {
-        store().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {pid, owner, key});
+    sealedDatabase().runUntilError([&] {
+        sealedDatabase().execute("UPDATE KeptWork SET program = ? WHERE owner = ? AND key = ?", {pid, owner, key});
     });
 }
 
 int findRowId(const QString &owner, const QString &key)
 {
-    return store().value("SELECT id FROM KeptWork WHERE owner = ? AND key = ?", {owner, key}).toInt();
+    return sealedDatabase().value("SELECT id FROM KeptWork WHERE owner = ? AND key = ?", {owner, key}).toInt();
 }
 
 // Replaces the stored value, or deletes it if `content` is empty. Returns an error text, which is empty on success.
 QString write(const QString &owner, const QString &key, const QByteArray &content, const QDateTime &until = {})
 {
-    KeptWork kept;
-    kept.owner = owner;
-    kept.key = key;
-    kept.until = until;
-    kept.program = claimedValues.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
-    kept.content = content.isEmpty() ? content : Encryption::encrypt(content);
-    if (kept.content.isEmpty() != content.isEmpty())
+    KeptWork row;
+    row.owner = owner;
+    row.key = key;
+    row.until = until;
+    row.program = claimedValues.contains({owner, key}) ? QCoreApplication::applicationPid() : 0;
+    row.content = content.isEmpty() ? content : Encryption::encrypt(content);
+    if (row.content.isEmpty() != content.isEmpty())
         return QStringLiteral("no key to seal with");
-    const auto error = store().runInTransaction([&] {
-        store().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
+    const auto error = sealedDatabase().runInTransaction([&] {
+        sealedDatabase().execute("DELETE FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
         // Pending changes refer to the rows that they replace, so these must not be deleted.
         if (pendingWrites[owner].isEmpty())
-            store().execute("DELETE FROM KeptWork WHERE owner = ? AND until < ?",
-                            {owner, QDateTime::currentDateTime()});
+            sealedDatabase().execute("DELETE FROM KeptWork WHERE owner = ? AND until < ?",
+                                     {owner, QDateTime::currentDateTime()});
         if (!content.isEmpty())
-            store().save(kept);
+            sealedDatabase().save(row);
     });
     if (error.isEmpty()) {
         pendingWrites[owner].remove(key);
@@ -106,8 +106,8 @@ void retryPendingWrites()
             retryOrder.insert(-pending->version, {owner.key(), pending.key()});
     for (const auto &ownerAndKey : std::as_const(retryOrder)) {
         const auto &[owner, key] = ownerAndKey;
-        const auto [value, until, version, replaced] = pendingWrites[owner][key];
-        if (findRowId(owner, key) != replaced) // another instance has stored a newer value
+        const auto [value, until, version, replacedId] = pendingWrites[owner][key];
+        if (findRowId(owner, key) != replacedId) // another instance has stored a newer value
             pendingWrites[owner].remove(key);
         else if (write(owner, key, value.isValid() ? amf::encode(value) : QByteArray(), until).isEmpty() &&
                  value.isValid())
@@ -128,22 +128,22 @@ void queueWrite(const QString &owner, const QString &key, const QVariant &value,
         retryTimer->start(SealedStore::retryInterval);
 }
 
-QVariantList read(const QList<KeptWork> &rows)
+QVariantList decryptRows(const QList<KeptWork> &rows)
 {
-    QVariantList all;
+    QVariantList values;
     bool isDamaged = false;
-    for (auto kept : rows) {
-        if (const auto content = Encryption::decrypt(kept.content)) {
-            all.append(amf::decode(*content).value);
-        } else if (!kept.isLost) {
+    for (auto row : rows) {
+        if (const auto content = Encryption::decrypt(row.content)) {
+            values.append(amf::decode(*content).value);
+        } else if (!row.isLost) {
             isDamaged = true;
-            kept.isLost = true;
-            store().update(kept);
+            row.isLost = true;
+            sealedDatabase().update(row);
         }
     }
     if (isDamaged)
-        reportDataLoss(store().path, store().path);
-    return all;
+        reportDataLoss(sealedDatabase().path, sealedDatabase().path);
+    return values;
 }
 
 } // namespace
@@ -178,47 +178,52 @@ void SealedStore::removeAll(const QString &owner)
 
 void SealedStore::changeOwner(const QString &owner, const QString &newOwner)
 {
-    store().runUntilError([&] { store().execute("UPDATE KeptWork SET owner = ? WHERE owner = ?", {newOwner, owner}); });
+    sealedDatabase().runUntilError([&] {
+        sealedDatabase().execute("UPDATE KeptWork SET owner = ? WHERE owner = ?", {newOwner, owner});
+    });
 }
 
 QVariantList SealedStore::loadAll(const QString &owner)
 {
-    QVariantList all;
+    QVariantList values;
     for (const auto &pending : std::as_const(pendingWrites[owner]))
         if (pending.value.isValid() && !pending.until.isValid())
-            all << pending.value;
-    auto rows = store().select<KeptWork>("WHERE owner = ? AND until IS NULL ORDER BY id DESC", {owner});
-    rows.removeIf([&](const KeptWork &kept) { return pendingWrites[owner].contains(kept.key); });
-    return all + read(rows);
+            values << pending.value;
+    auto rows = sealedDatabase().select<KeptWork>("WHERE owner = ? AND until IS NULL ORDER BY id DESC", {owner});
+    rows.removeIf([&](const KeptWork &row) { return pendingWrites[owner].contains(row.key); });
+    return values + decryptRows(rows);
 }
 
 QVariant SealedStore::load(const QString &owner, const QString &key)
 {
     if (const auto pending = pendingWrites[owner].constFind(key); pending != pendingWrites[owner].constEnd())
         return pending->value;
-    return read(store().select<KeptWork>("WHERE owner = ? AND key = ?", {owner, key})).value(0);
+    return decryptRows(sealedDatabase().select<KeptWork>("WHERE owner = ? AND key = ?", {owner, key})).value(0);
 }
 
 QHash<QString, int> SealedStore::versions(const QString &owner)
 {
     QHash<QString, int> versions;
-    for (const auto &row : store().rows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
+    for (const auto &row : sealedDatabase().rows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
         const auto key = row["key"].toString();
         const int id = row["id"].toInt();
         const auto delayed = delayedWrites.value({owner, key});
         versions.insert(key, delayed.id == id ? delayed.version : id);
     }
     const auto &pending = pendingWrites[owner];
-    for (auto kept = pending.begin(); kept != pending.end(); ++kept)
-        kept->value.isValid() ? void(versions.insert(kept.key(), kept->version)) : void(versions.remove(kept.key()));
+    for (auto change = pending.begin(); change != pending.end(); ++change)
+        change->value.isValid() ? void(versions.insert(change.key(), change->version))
+                                : void(versions.remove(change.key()));
     return versions;
 }
 
 bool SealedStore::isClaimed(const QString &owner, const QString &key)
 {
-    const auto other = store().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
+    const auto claimingProcessId =
+        sealedDatabase().value("SELECT program FROM KeptWork WHERE owner = ? AND key = ?", {owner, key});
     return claimedValues.contains({owner, key}) ||
-           (other.toLongLong() != QCoreApplication::applicationPid() && isMivoProcess(other.toLongLong()));
+           (claimingProcessId.toLongLong() != QCoreApplication::applicationPid() &&
+            isMivoProcess(claimingProcessId.toLongLong()));
 }
 
 std::shared_ptr<SealedStore::Claim> SealedStore::claim(const QString &owner, const QString &key)

@@ -4,29 +4,29 @@
 
 namespace {
 
-void bindText(sqlite3_stmt *statement, int place, const QString &text)
+void bindText(sqlite3_stmt *statement, int parameterIndex, const QString &text)
 {
     const QByteArray utf8 = text.toUtf8();
     if (text.isNull())
-        sqlite3_bind_null(statement, place);
+        sqlite3_bind_null(statement, parameterIndex);
     else
-        sqlite3_bind_text(statement, place, utf8.constData(), int(utf8.size()), SQLITE_TRANSIENT);
+        sqlite3_bind_text(statement, parameterIndex, utf8.constData(), int(utf8.size()), SQLITE_TRANSIENT);
 }
 
-void bindDate(sqlite3_stmt *statement, int place, const QDateTime &date)
+void bindDate(sqlite3_stmt *statement, int parameterIndex, const QDateTime &date)
 {
     if (date.isValid())
-        sqlite3_bind_int64(statement, place, date.toMSecsSinceEpoch());
+        sqlite3_bind_int64(statement, parameterIndex, date.toMSecsSinceEpoch());
     else
-        sqlite3_bind_null(statement, place);
+        sqlite3_bind_null(statement, parameterIndex);
 }
 
-void bindBytes(sqlite3_stmt *statement, int place, const QByteArray &bytes)
+void bindBytes(sqlite3_stmt *statement, int parameterIndex, const QByteArray &bytes)
 {
     if (bytes.isNull())
-        sqlite3_bind_null(statement, place);
+        sqlite3_bind_null(statement, parameterIndex);
     else
-        sqlite3_bind_blob64(statement, place, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
+        sqlite3_bind_blob64(statement, parameterIndex, bytes.constData(), quint64(bytes.size()), SQLITE_TRANSIENT);
 }
 
 QString readText(sqlite3_stmt *statement, int column)
@@ -35,19 +35,19 @@ QString readText(sqlite3_stmt *statement, int column)
     return QString::fromUtf8(utf8, sqlite3_column_bytes(statement, column));
 }
 
-QByteArray bytes(sqlite3_stmt *statement, int column)
+QByteArray readBytes(sqlite3_stmt *statement, int column)
 {
     const auto *data = static_cast<const char *>(sqlite3_column_blob(statement, column));
     return data ? QByteArray(data, sqlite3_column_bytes(statement, column)) : QByteArray("");
 }
 
-QDateTime date(sqlite3_stmt *statement, int column)
+QDateTime readDate(sqlite3_stmt *statement, int column)
 {
     return QDateTime::fromMSecsSinceEpoch(sqlite3_column_int64(statement, column));
 }
 
 template <class T>
-T get(const RecordField &field, const void *record)
+T fieldValue(const RecordField &field, const void *record)
 {
     T value{};
     field.read(record, &value);
@@ -56,60 +56,60 @@ T get(const RecordField &field, const void *record)
 
 } // namespace
 
-void SqlValues::bind(sqlite3_stmt *statement, int place, const QVariant &value)
+void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const QVariant &value)
 {
     switch (value.typeId()) {
     case QMetaType::UnknownType:
     case QMetaType::Nullptr:
-        sqlite3_bind_null(statement, place);
+        sqlite3_bind_null(statement, parameterIndex);
         break;
     case QMetaType::Bool:
     case QMetaType::Int:
     case QMetaType::UInt:
     case QMetaType::LongLong:
-        sqlite3_bind_int64(statement, place, value.toLongLong());
+        sqlite3_bind_int64(statement, parameterIndex, value.toLongLong());
         break;
     case QMetaType::QDateTime:
-        bindDate(statement, place, value.toDateTime());
+        bindDate(statement, parameterIndex, value.toDateTime());
         break;
     case QMetaType::QByteArray:
-        bindBytes(statement, place, value.toByteArray());
+        bindBytes(statement, parameterIndex, value.toByteArray());
         break;
     default:
         if (value.typeId() == QMetaType::Double || value.typeId() == qMetaTypeId<Num>() ||
             value.typeId() == qMetaTypeId<Money>())
-            sqlite3_bind_double(statement, place, value.toDouble()); // an unset number becomes null
+            sqlite3_bind_double(statement, parameterIndex, value.toDouble()); // an unset number becomes null
         else
-            bindText(statement, place, value.toString());
+            bindText(statement, parameterIndex, value.toString());
     }
 }
 
-void SqlValues::bind(sqlite3_stmt *statement, int place, const RecordField &field, const void *record)
+void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const RecordField &field, const void *record)
 {
     switch (field.kind) {
     case RecordField::Text:
-        return bindText(statement, place, get<QString>(field, record));
+        return bindText(statement, parameterIndex, fieldValue<QString>(field, record));
     case RecordField::Real:
-        sqlite3_bind_double(statement, place, get<Num>(field, record).toDouble());
+        sqlite3_bind_double(statement, parameterIndex, fieldValue<Num>(field, record).toDouble());
         return;
     case RecordField::Amount:
-        sqlite3_bind_double(statement, place, get<Money>(field, record).toDouble());
+        sqlite3_bind_double(statement, parameterIndex, fieldValue<Money>(field, record).toDouble());
         return;
     case RecordField::Double:
-        sqlite3_bind_double(statement, place, get<double>(field, record));
+        sqlite3_bind_double(statement, parameterIndex, fieldValue<double>(field, record));
         return;
     case RecordField::Integer:
-        sqlite3_bind_int(statement, place, get<int>(field, record));
+        sqlite3_bind_int(statement, parameterIndex, fieldValue<int>(field, record));
         return;
     case RecordField::Flag:
-        sqlite3_bind_int(statement, place, get<bool>(field, record));
+        sqlite3_bind_int(statement, parameterIndex, fieldValue<bool>(field, record));
         return;
     case RecordField::Date:
-        return bindDate(statement, place, get<QDateTime>(field, record));
+        return bindDate(statement, parameterIndex, fieldValue<QDateTime>(field, record));
     case RecordField::Bytes:
-        return bindBytes(statement, place, get<QByteArray>(field, record));
+        return bindBytes(statement, parameterIndex, fieldValue<QByteArray>(field, record));
     default:
-        return bind(statement, place, field.value(record));
+        return bind(statement, parameterIndex, field.value(record));
     }
 }
 
@@ -118,14 +118,14 @@ QVariant SqlValues::read(sqlite3_stmt *statement, int column)
     switch (sqlite3_column_type(statement, column)) {
     case SQLITE_INTEGER:
         if (qstrcmp(sqlite3_column_decltype(statement, column), "DATETIME") == 0)
-            return date(statement, column);
+            return readDate(statement, column);
         return sqlite3_column_int64(statement, column);
     case SQLITE_FLOAT:
         return sqlite3_column_double(statement, column);
     case SQLITE_TEXT:
         return readText(statement, column);
     case SQLITE_BLOB:
-        return bytes(statement, column);
+        return readBytes(statement, column);
     default:
         return {};
     }
@@ -153,9 +153,9 @@ void SqlValues::read(sqlite3_stmt *statement, int column, const RecordField &fie
     case RecordField::Flag:
         return write(sqlite3_column_int(statement, column) != 0);
     case RecordField::Date:
-        return write(isNull ? QDateTime() : date(statement, column));
+        return write(isNull ? QDateTime() : readDate(statement, column));
     case RecordField::Bytes:
-        return write(isNull ? QByteArray() : bytes(statement, column));
+        return write(isNull ? QByteArray() : readBytes(statement, column));
     default:
         field.setValue(record, read(statement, column));
     }

@@ -9,8 +9,8 @@ struct sqlite3_stmt;
 namespace SqlValues {
 
 QString columnType(const RecordField &field);
-void bind(sqlite3_stmt *statement, int place, const QVariant &value);
-void bind(sqlite3_stmt *statement, int place, const RecordField &field, const void *record);
+void bind(sqlite3_stmt *statement, int parameterIndex, const QVariant &value);
+void bind(sqlite3_stmt *statement, int parameterIndex, const RecordField &field, const void *record);
 QVariant read(sqlite3_stmt *statement, int column);
 void read(sqlite3_stmt *statement, int column, const RecordField &field, void *record);
 

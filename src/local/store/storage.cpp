@@ -11,7 +11,7 @@ static std::function<void(const QString &, const QString &)> dataLossHandler;
 
 namespace {
 
-// Enough for all code tables of a large hotel, in bytes.
+// The free disk space that the program needs, in bytes. It is enough for all code tables of a large hotel.
 constexpr qint64 requiredSpace = 64 << 20;
 
 bool isFolderWritable(const QString &folder)
@@ -29,13 +29,13 @@ bool isFolderWritable(const QString &folder)
 void copyContents(const QDir &from, const QDir &to)
 {
     for (const auto &entry : from.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot | QDir::NoSymLinks)) {
-        const auto copied = to.filePath(entry.fileName());
+        const auto targetPath = to.filePath(entry.fileName());
         if (!entry.isDir()) {
-            QFile::copy(entry.filePath(), copied);
-            QFile::setPermissions(copied, QFile::ReadOwner | QFile::WriteOwner);
+            QFile::copy(entry.filePath(), targetPath);
+            QFile::setPermissions(targetPath, QFile::ReadOwner | QFile::WriteOwner);
         } else if (entry.fileName() != QLatin1String("log")) {
-            QDir().mkpath(copied);
-            copyContents(entry.filePath(), copied);
+            QDir().mkpath(targetPath);
+            copyContents(entry.filePath(), targetPath);
         }
     }
 }
@@ -58,13 +58,14 @@ bool useMemoryIfDiskUnwritable()
     const auto folder = storageFolder();
     if (isFolderWritable(folder))
         return false;
-    for (const auto &place : {qEnvironmentVariable("XDG_RUNTIME_DIR"), QStringLiteral("/dev/shm"), QDir::tempPath()}) {
-        static std::unique_ptr<QTemporaryDir> memory; // is deleted when the program ends
-        memory = std::make_unique<QTemporaryDir>(place + "/mivo-");
-        if (place.isEmpty() || !memory->isValid() || !isFolderWritable(memory->path()))
+    for (const auto &parentFolder :
+         {qEnvironmentVariable("XDG_RUNTIME_DIR"), QStringLiteral("/dev/shm"), QDir::tempPath()}) {
+        static std::unique_ptr<QTemporaryDir> memoryFolder; // is deleted when the program ends
+        memoryFolder = std::make_unique<QTemporaryDir>(parentFolder + "/mivo-");
+        if (parentFolder.isEmpty() || !memoryFolder->isValid() || !isFolderWritable(memoryFolder->path()))
             continue;
-        copyContents(folder, memory->path());
-        setStorageFolder(memory->path());
+        copyContents(folder, memoryFolder->path());
+        setStorageFolder(memoryFolder->path());
         return true;
     }
     return true;
