@@ -35,14 +35,17 @@ QString deviceNoticeName(const PoliceReport &report) { return "device " + report
 
 const char *const serverReportCategory = "police/server";
 
-PendingTask serverReportTask(const QString &point, Num stay) { return {serverReportCategory, point + stay.toString()}; }
-
-void sendServerReport(const QString &point, Num stay)
+PendingTask serverReportTask(const QString &eventCode, Num stay)
 {
-    const auto task = serverReportTask(point, stay);
+    return {serverReportCategory, eventCode + stay.toString()};
+}
+
+void sendServerReport(const QString &eventCode, Num stay)
+{
+    const auto task = serverReportTask(eventCode, stay);
     const auto done = [=] {
         task.markDone();
-        sendServerReport(point, stay); // sends another report if the guest was changed again meanwhile
+        sendServerReport(eventCode, stay); // sends another report if the guest was changed again meanwhile
     };
     const auto failed = [=](const Fault &fault) {
         task.release();
@@ -50,20 +53,20 @@ void sendServerReport(const QString &point, Num stay)
             return; // the report is sent after the next login at its hotel
         if (fault.kind == Fault::Business) {
             done();
-            return showPoliceNotice("refused " + point + stay.toString(), faultText(fault));
+            return showPoliceNotice("refused " + eventCode + stay.toString(), faultText(fault));
         }
         // Doesn't show a notice while the program is locked. If only the reply was lost, the notice contains no reason.
         const auto reason = fault.isReplyLost() ? QString() : faultText(fault);
         if (fault.kind != Fault::NoSession && !std::exchange(isFailureReported, true))
             showPoliceNotice("waiting",
                              (reason + pendingReportsText(PendingTask::all(serverReportCategory).size())).trimmed());
-        PendingTask::retryLater([=] { sendServerReport(point, stay); });
+        PendingTask::retryLater([=] { sendServerReport(eventCode, stay); });
     };
     task.runWhenUnclaimed([=] {
         // Runs in the background, so that the user can continue typing.
         const LookupScope background(UserManager::sessionContext());
         // The callbacks belong to the queue, not to the session, because the reply must also be handled after a logout.
-        InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(point, stay.toString(), {},
+        InterfacePoliceFacadeService::saveInterfacePoliceByBizPoint(eventCode, stay.toString(), {},
                                                                     {PoliceReportQueue::instance(),
                                                                      [done] {
                                                                          isFailureReported = false;

@@ -16,27 +16,27 @@
 namespace {
 
 // Whether another part of the program searches the server for the result of the request.
-bool isTrackedElsewhere(const PendingRequest &lost)
+bool isTrackedElsewhere(const PendingRequest &lostRequest)
 {
     using namespace SubjectPrefix;
     const QLatin1String tracked[] = {CheckIn, NewSharers, NightAudit, Meal};
-    return std::ranges::any_of(tracked, [&](QLatin1String prefix) { return lost.subject.startsWith(prefix); });
+    return std::ranges::any_of(tracked, [&](QLatin1String prefix) { return lostRequest.subject.startsWith(prefix); });
 }
 
 // Whether this is a card payment that the terminal has already charged. CardPayments sends it again until the server
 // has it.
-bool isCardPayment(const PendingRequest &lost)
+bool isCardPayment(const PendingRequest &lostRequest)
 {
-    const auto payment = value(lost.what, "payment");
-    return payment.isValid() &&
-           CardPayments::instance()->hasPendingPayment(value(payment, "accnt").toDouble(), lost.amount.toDouble());
+    const auto payment = value(lostRequest.what, "payment");
+    return payment.isValid() && CardPayments::instance()->hasPendingPayment(value(payment, "accnt").toDouble(),
+                                                                            lostRequest.amount.toDouble());
 }
 
 // Fetches the name of the account that the request changes. The name is empty if the request has no account.
-void fetchAccountName(const PendingRequest &lost, const Callback<QString> &answer)
+void fetchAccountName(const PendingRequest &lostRequest, const Callback<QString> &answer)
 {
-    const auto *kind = RequestKind::find(lost);
-    const Num number = lost.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
+    const auto *kind = RequestKind::find(lostRequest);
+    const Num number = lostRequest.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
     const Callback<Fault> failed{answer, [answer](const Fault &) { answer({}); }};
     const IgnoreFailures background;
     if (kind && kind->accountType == RequestKind::Guest)
@@ -55,46 +55,46 @@ void fetchAccountName(const PendingRequest &lost, const Callback<QString> &answe
 
 // Searches the server for the result of the request until it is found. If the request can't arrive any more, shows a
 // notice.
-void checkOutcome(const PendingRequest &lost);
+void checkOutcome(const PendingRequest &lostRequest);
 
-void checkOutcomeLater(const PendingRequest &lost)
+void checkOutcomeLater(const PendingRequest &lostRequest)
 {
-    PendingTask::retryLater([lost] { checkOutcome(lost); });
+    PendingTask::retryLater([lostRequest] { checkOutcome(lostRequest); });
 }
 
-void checkOutcome(const PendingRequest &lost)
+void checkOutcome(const PendingRequest &lostRequest)
 {
-    if (!lost.isStillPending() || isTrackedElsewhere(lost))
+    if (!lostRequest.isStillPending() || isTrackedElsewhere(lostRequest))
         return;
-    if (lost.isClaimed() || isCardPayment(lost)) // the request is being sent again at this moment
-        return checkOutcomeLater(lost);
+    if (lostRequest.isClaimed() || isCardPayment(lostRequest)) // the request is being sent again at this moment
+        return checkOutcomeLater(lostRequest);
     auto *session = UserManager::sessionContext();
-    const auto handleResult = [lost, session](bool isProcessed) {
-        auto current = PendingRequest::find(lost.subject);
-        if (!lost.isStillPending())
+    const auto handleResult = [lostRequest, session](bool isProcessed) {
+        auto current = PendingRequest::find(lostRequest.subject);
+        if (!lostRequest.isStillPending())
             return;
         if (isProcessed) {
             current->foundAt = QDateTime::currentDateTime();
             return current->save();
         }
         if (current->mayBeInTransit())
-            return checkOutcomeLater(lost);
+            return checkOutcomeLater(lostRequest);
         fetchAccountName(*current, {session, [current](const QString &accountName) {
                                         UnansweredRequests::showNotice(*current, accountName);
                                     }});
     };
-    const auto *kind = RequestKind::find(lost);
+    const auto *kind = RequestKind::find(lostRequest);
     if (!kind)
         return handleResult(false);
     const IgnoreFailures background;
-    kind->fetchIsProcessed(lost, {session, handleResult},
-                           {session, [lost](const Fault &) { checkOutcomeLater(lost); }});
+    kind->fetchIsProcessed(lostRequest, {session, handleResult},
+                           {session, [lostRequest](const Fault &) { checkOutcomeLater(lostRequest); }});
 }
 
 // Removes the form of a reservation that was sent again from the tray, unless the user has edited the form since.
-void removeSentStayFromTray(const PendingRequest &sent)
+void removeSentStayFromTray(const PendingRequest &sentRequest)
 {
-    const auto stay = toRecord<FMasterDto>(sent.what);
+    const auto stay = toRecord<FMasterDto>(sentRequest.what);
     auto &tray = TrayManager::getInstance();
     if (const auto form = tray.retrieveTray(stay.serialVersionUID);
         form.isValid() && !StayDesk::isStayEdited(toRecord<FMasterDto>(form), stay))
@@ -111,34 +111,34 @@ void refreshOpenLists()
 
 } // namespace
 
-void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &accountName)
+void UnansweredRequests::showNotice(const PendingRequest &lostRequest, const QString &accountName)
 {
-    if (!lost.isStillPending())
+    if (!lostRequest.isStillPending())
         return;
-    const auto name = "lost " + lost.subject;
+    const auto name = "lost " + lostRequest.subject;
     const auto prefix = accountName.isEmpty() ? QString() : accountName + ": ";
     auto *session = UserManager::sessionContext();
-    const auto *kind = RequestKind::find(lost);
-    const Callback<> discard{session, [lost] {
-                                 if (lost.isStillPending())
-                                     lost.discard();
+    const auto *kind = RequestKind::find(lostRequest);
+    const Callback<> discard{session, [lostRequest] {
+                                 if (lostRequest.isStillPending())
+                                     lostRequest.discard();
                              }};
     const Callback<> sendAgain{session, [=] {
-                                   const auto current = PendingRequest::find(lost.subject);
-                                   if (!lost.isStillPending())
+                                   const auto current = PendingRequest::find(lostRequest.subject);
+                                   if (!lostRequest.isStillPending())
                                        return;
-                                   const auto sent = [lost] {
+                                   const auto sent = [lostRequest] {
                                        // If the user enters the same content again, this still counts as a duplicate.
-                                       lost.markDoneWithoutReply();
-                                       removeSentStayFromTray(lost);
+                                       lostRequest.markDoneWithoutReply();
+                                       removeSentStayFromTray(lostRequest);
                                        refreshOpenLists();
-                                       showToast(lost.text + ": " + Language::text("comm_save_success"));
+                                       showToast(lostRequest.text + ": " + Language::text("comm_save_success"));
                                    };
                                    // If the server can't be reached or can't accept postings at the moment, the request
                                    // is stored again and the notice reappears.
                                    const auto failed = [=](const Fault &fault) {
                                        MivoUtil::showFaultMessage(fault);
-                                       if (!PendingRequest::find(lost.subject)) {
+                                       if (!PendingRequest::find(lostRequest.subject)) {
                                            current->save();
                                            showNotice(*current, accountName);
                                        }
@@ -146,22 +146,22 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &a
                                    kind->resend(*current, {session, sent}, {session, failed});
                                }};
     QList<NoticeBar::Answer> answers;
-    if (kind && lost.canResend())
-        for (const auto &[label, action] : MivoUtil::lostRequestActions(lost, sendAgain, discard))
+    if (kind && lostRequest.canResend())
+        for (const auto &[label, action] : MivoUtil::lostRequestActions(lostRequest, sendAgain, discard))
             answers << NoticeBar::Answer{label, action};
     else
-        answers << NoticeBar::Answer{lost.onPhone ? "underway_unpaid" : "okLabel", discard};
-    const bool isOutcomeKnown = kind || isTrackedElsewhere(lost);
+        answers << NoticeBar::Answer{lostRequest.onPhone ? "underway_unpaid" : "okLabel", discard};
+    const bool isOutcomeKnown = kind || isTrackedElsewhere(lostRequest);
     NoticeBar::showNotice(name,
-                          prefix + (isOutcomeKnown ? lost.pendingFault().faultString
-                                                   : lost.text + ": " + Language::text("action_in_doubt")),
+                          prefix + (isOutcomeKnown ? lostRequest.pendingFault().faultString
+                                                   : lostRequest.text + ": " + Language::text("action_in_doubt")),
                           answers, NoticeBar::MoneyOrBusinessDay);
     // Removes the notice when the request was sent or discarded in another window, or by another process.
     auto *statusTimer = new QTimer(session);
     QObject::connect(statusTimer, &QTimer::timeout, statusTimer, [=] {
-        if (lost.isStillPending() && NoticeBar::hasNotice(name))
+        if (lostRequest.isStillPending() && NoticeBar::hasNotice(name))
             return;
-        if (!lost.isStillPending())
+        if (!lostRequest.isStillPending())
             NoticeBar::removeNotice(name);
         statusTimer->deleteLater();
     });
@@ -171,12 +171,13 @@ void UnansweredRequests::showNotice(const PendingRequest &lost, const QString &a
 void UnansweredRequests::start()
 {
     PendingRequest::onUnanswered = checkOutcomeLater;
-    PendingRequest::onUnknownCreator = [](const PendingRequest &sent) {
-        NoticeBar::showNotice("unnamed " + sent.subject, sent.unknownCreatorText(), {}, NoticeBar::MoneyOrBusinessDay);
+    PendingRequest::onUnknownCreator = [](const PendingRequest &request) {
+        NoticeBar::showNotice("unnamed " + request.subject, request.unknownCreatorText(), {},
+                              NoticeBar::MoneyOrBusinessDay);
     };
     EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, [] {
-        for (const auto &sent : PendingRequest::all())
-            if (sent.sentAt < UserManager::getLoginTimeClient())
-                checkOutcome(sent);
+        for (const auto &request : PendingRequest::all())
+            if (request.sentAt < UserManager::getLoginTimeClient())
+                checkOutcome(request);
     });
 }

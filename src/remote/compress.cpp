@@ -28,18 +28,18 @@ QByteArray inflate(QByteArrayView data, Format format, QByteArray &result)
         return "out of memory";
     stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(data.data()));
     stream.avail_in = uInt(data.size());
-    int state = Z_OK;
-    while (state == Z_OK && result.size() < maxUncompressedSize) {
+    int statusCode = Z_OK;
+    while (statusCode == Z_OK && result.size() < maxUncompressedSize) {
         const auto previousSize = result.size();
         result.resize(qMax<qsizetype>(4 * data.size(), 2 * previousSize) + 64);
         stream.next_out = reinterpret_cast<Bytef *>(result.data() + previousSize);
         stream.avail_out = uInt(result.size() - previousSize);
-        state = ::inflate(&stream, Z_NO_FLUSH);
+        statusCode = ::inflate(&stream, Z_NO_FLUSH);
         result.resize(result.size() - stream.avail_out);
     }
-    const QByteArray problem = state == Z_STREAM_END ? "" : stream.msg ? stream.msg : "cut off";
+    const QByteArray errorText = statusCode == Z_STREAM_END ? "" : stream.msg ? stream.msg : "cut off";
     inflateEnd(&stream);
-    return problem;
+    return errorText;
 }
 
 } // namespace

@@ -108,12 +108,12 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
         reply.destination = value(request.message, "destination").toString();
         reply.messageId = newMessageId();
         reply.timestamp = double(QDateTime::currentMSecsSinceEpoch());
-        const auto client = value(request.message, "headers").toMap().value(clientIdHeader).toString();
-        reply.headers.insert(clientIdHeader, client.isEmpty() || client == noClientId ? newMessageId() : client);
+        const auto clientId = value(request.message, "headers").toMap().value(clientIdHeader).toString();
+        reply.headers.insert(clientIdHeader, clientId.isEmpty() || clientId == noClientId ? newMessageId() : clientId);
     };
     QVariant message;
-    const bool failed = resultOrError.metaType() == QMetaType::fromType<ErrorMessage>();
-    if (failed) {
+    const bool isError = resultOrError.metaType() == QMetaType::fromType<ErrorMessage>();
+    if (isError) {
         auto reply = resultOrError.value<ErrorMessage>();
         fillHeader(reply);
         message.setValue(reply);
@@ -123,8 +123,8 @@ QByteArray packReply(const Packet &request, const QVariant &resultOrError)
         fillHeader(reply);
         message.setValue(reply);
     }
-    return writePacket(request.replyAddress + QLatin1String(failed ? "/onStatus" : "/onResult"), QStringLiteral("null"),
-                       char(Amf3) + encode(message, Writer::Collections));
+    return writePacket(request.replyAddress + QLatin1String(isError ? "/onStatus" : "/onResult"),
+                       QStringLiteral("null"), char(Amf3) + encode(message, Writer::Collections));
 }
 
 Packet unpack(QByteArrayView bytes, const QVariant &message)
@@ -138,14 +138,14 @@ Packet unpack(QByteArrayView bytes, const QVariant &message)
         envelope.readBytes(1 + 4); // the "must understand" flag, and a length that servers don't fill in
         envelope.skipValue();
     }
-    const auto messages = envelope.readNumber<quint16>();
+    const auto messageCount = envelope.readNumber<quint16>();
     packet.target = envelope.readText();
     packet.replyAddress = envelope.readText();
     envelope.readBytes(4);
     auto marker = envelope.readNumber<quint8>();
     if (marker == StrictArray && envelope.readNumber<quint32>() == 1)
         marker = envelope.readNumber<quint8>();
-    if (envelope.isDamaged || (version != 0 && version != 3) || messages != 1 || marker != Amf3) {
+    if (envelope.isDamaged || (version != 0 && version != 3) || messageCount != 1 || marker != Amf3) {
         packet.error = QStringLiteral("no packet of the server's format");
         return packet;
     }

@@ -166,14 +166,14 @@ Transfer get(const QUrl &url, Done done, const Options &options)
 
 Transfer post(const QUrl &url, const QByteArray &contentType, const QByteArray &body, Done done, const Options &options)
 {
-    auto post = makeRequest(url, options);
-    post.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
+    auto request = makeRequest(url, options);
+    request.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
     auto *device = new ReadOnceBody(body);
     // A server may close an idle connection just when a request arrives. The client can't know then whether the server
     // has read the request. Only requests that can be repeated therefore reuse an open connection.
     auto postOptions = options;
     postOptions.needsOwnConnection = postOptions.needsOwnConnection || !postOptions.canBeRepeated;
-    auto *reply = startRequest(postOptions, [&](auto *manager) { return manager->post(post, device); });
+    auto *reply = startRequest(postOptions, [&](auto *manager) { return manager->post(request, device); });
     device->setParent(reply);
     return handleReply(reply, std::move(done), options, device);
 }

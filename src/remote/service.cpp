@@ -149,7 +149,7 @@ void failCall(const std::shared_ptr<PendingCall> &pending, Fault fault)
         (isHandledByAction ? pending->action.failed : pending->call.failure)(fault);
 }
 
-void handleReply(const QString &id, const Http::Response &http);
+void handleReply(const QString &id, const Http::Response &response);
 
 void abandonCall(const PendingCall &pending, const char *reason)
 {
@@ -206,7 +206,7 @@ void post(const std::shared_ptr<PendingCall> &pending)
         watchConnection(pending);
 }
 
-void handleReply(const QString &id, const Http::Response &http)
+void handleReply(const QString &id, const Http::Response &response)
 {
     const auto pending = pendingCalls.value(id);
     if (!pending) {
@@ -214,7 +214,7 @@ void handleReply(const QString &id, const Http::Response &http)
             callback();
         return;
     }
-    if (!http && pending->isReadOnly() && !std::exchange(pending->isRetried, true))
+    if (!response && pending->isReadOnly() && !std::exchange(pending->isRetried, true))
         return QTimer::singleShot(200, Service::dispatcher(), [id] {
             if (const auto repeated = pendingCalls.value(id))
                 post(repeated);
@@ -227,9 +227,9 @@ void handleReply(const QString &id, const Http::Response &http)
         expected.body = QVariant(type);
     amf::Packet packet;
     std::optional<Fault> fault;
-    if (!http)
-        fault = transportFault(http);
-    else if (packet = amf::unpack(http.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
+    if (!response)
+        fault = transportFault(response);
+    else if (packet = amf::unpack(response.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
         fault = connectionFault("Server.Acknowledge.Failed", pending->endpoint + QLatin1String(": ") + packet.error);
     const auto reply = packet.message.value<ErrorMessage>();
     if (!fault && packet.isError())
@@ -238,9 +238,9 @@ void handleReply(const QString &id, const Http::Response &http)
         fault = connectionFault("Server.Acknowledge.Failed", QStringLiteral("no %1").arg(QLatin1String(type.name())));
 
     if (fault)
-        ServiceAnalysis::faultHandler(pending->endpoint, pending->message, http.body.size(), *fault);
+        ServiceAnalysis::faultHandler(pending->endpoint, pending->message, response.body.size(), *fault);
     else
-        ServiceAnalysis::resultHandler(pending->endpoint, pending->message, http.body.size());
+        ServiceAnalysis::resultHandler(pending->endpoint, pending->message, response.body.size());
     if (reply.timestamp > 0 && reply.timestamp < 1e15)
         DateUtils::setLastTimestamp(qint64(reply.timestamp));
     if (const auto client = reply.headers.value(amf::clientIdHeader).toString(); !client.isEmpty())
@@ -258,7 +258,7 @@ void handleReply(const QString &id, const Http::Response &http)
     const QScopedValueRollback afterWriteScope(isHandlingWriteReply, pending->followsWrite || hasChanged);
     // If data was saved and only loading it again fails, the message must not say that saving has failed. Otherwise,
     // the user would repeat it.
-    if (fault && !http && pending->isReadOnly())
+    if (fault && !response && pending->isReadOnly())
         // For other servers, the fault contains the address. By this address, faultText() recognizes the hotel group's
         // server and the member server.
         fault =

@@ -42,11 +42,11 @@ OperationVO &entry(const QString &endpoint, const RemotingMessage &call)
 // Matches the names of secret fields, and of methods with secret text arguments.
 bool isSecret(const QString &name)
 {
-    static const QRegularExpression secret(
+    static const QRegularExpression secretNamePattern(
         QStringLiteral("pass|pwd|token|secret|closeuser|paycode|unlock|userauthtemp|chargeown|"
                        "idno$|cardno$|certificatenum|cvv"),
         QRegularExpression::CaseInsensitiveOption);
-    return secret.match(name).hasMatch();
+    return secretNamePattern.match(name).hasMatch();
 }
 
 QJsonValue loggableValue(const QString &name, const QVariant &value)
@@ -93,8 +93,8 @@ void countReply(const char *event, const QString &endpoint, const RemotingMessag
 
 bool isDebuger()
 {
-    static const bool on = qEnvironmentVariable("MIVO_DESCRIPTION").startsWith(u'@');
-    return on;
+    static const bool isEnabled = qEnvironmentVariable("MIVO_DESCRIPTION").startsWith(u'@');
+    return isEnabled;
 }
 
 void invokeHandler(const QString &endpoint, const RemotingMessage &call, qsizetype size)

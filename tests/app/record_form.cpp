@@ -90,7 +90,7 @@ private Q_SLOTS:
             {"F5", [this] { area->refresh(); }},
         };
         for (const auto &[name, leave] : waysToLeave) {
-            // A form that was opened but not edited doesn't ask.
+            // The user has pressed "Modify", but not changed anything yet.
             rateScreen->form->run("modify_label");
             QVERIFY(!UnsavedChanges::find(rateScreen));
             typeIntoField("descript", "Walk-in");
@@ -123,7 +123,7 @@ private Q_SLOTS:
         clickAnswer("save");
         QCOMPARE(area->currentKey(), "rates");
         QVERIFY(rateScreen->form->fields->control("code")->hasFocus());
-        // Saving later doesn't open the other screen.
+        // The user corrects the record and saves it. The screen "home", which was requested before, doesn't open.
         typeIntoField("code", "NEW");
         rateScreen->form->run("save");
         QCOMPARE(area->currentKey(), "rates");

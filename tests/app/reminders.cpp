@@ -50,7 +50,7 @@ private Q_SLOTS:
         QTEST(ringing.join(' '), "rings");
     }
 
-    // The user moves the call to a later time. The former notice must not mark the new call as handled.
+    // The user postpones an alarm whose notice is displayed. The notice disappears, and is shown again at the new time.
     void snoozedAlarmStopsRinging()
     {
         const NoticeBar bar;
@@ -67,7 +67,7 @@ private Q_SLOTS:
         StaticVar::timesArray.clear();
     }
 
-    // Wake-up calls are also shown before the notice about a guest who waits for a card.
+    // A notice about a waiting guest is already displayed. Alarms are shown before it, the earliest one first.
     void earliestRingingAlarmIsShownFirst()
     {
         const NoticeBar bar;

@@ -136,7 +136,7 @@ private Q_SLOTS:
         devices->setSimulatedState(DOORCARD, QTest::currentDataTag());
         client.device.send(doorCard("20"));
         QTRY_COMPARE(client.replies.value(1) + client.errors.value(0), replies + error);
-        // After the reply, neither the command nor the message is repeated.
+        // The command isn't sent a second time, and its result isn't reported again.
         QTest::qWait(150);
         QCOMPARE(devices->receivedCommands, QStringList({"206|30", "206|20"}));
         QCOMPARE(client.replies.size() + client.errors.size(), 2);
@@ -232,17 +232,18 @@ private Q_SLOTS:
     {
         DeviceChannel::commandInterval = std::chrono::milliseconds(120);
         DeviceClient encoder(DOORCARD), reader(MEMCARD);
-        QList<qint64> times;
+        QList<qint64> sendTimes;
         QElapsedTimer clock;
         clock.start();
-        const auto sent = [&] { times += clock.elapsed(); };
-        encoder.device.send(doorCard("20"), sent);
-        encoder.device.send(doorCard("20"), sent);
-        reader.device.send(memCard("4"), sent);
-        QTRY_COMPARE(times.size(), 3);
+        const auto recordSendTime = [&] { sendTimes += clock.elapsed(); };
+        encoder.device.send(doorCard("20"), recordSendTime);
+        encoder.device.send(doorCard("20"), recordSendTime);
+        reader.device.send(memCard("4"), recordSendTime);
+        QTRY_COMPARE(sendTimes.size(), 3);
         DeviceChannel::commandInterval = std::chrono::milliseconds(20);
         for (const int i : {1, 2})
-            QVERIFY2(times[i] - times[i - 1] > 100, qPrintable(QString::number(times[i] - times[i - 1])));
+            QVERIFY2(sendTimes[i] - sendTimes[i - 1] > 100,
+                     qPrintable(QString::number(sendTimes[i] - sendTimes[i - 1])));
     }
 
     void separatorIsRefusedAndContentIsNotLogged()

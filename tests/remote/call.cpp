@@ -212,7 +212,8 @@ private Q_SLOTS:
         }
     }
 
-    // If only the failed reload were reported, the user would repeat the change.
+    // The data was changed, but can't be reloaded. If the message only mentioned the loading, the user would repeat the
+    // change.
     void failedReloadAfterChangeAsksToVerify()
     {
         const auto restore = qScopeGuard([this, answer = server.answer] { server.answer = answer; });

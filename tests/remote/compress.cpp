@@ -7,7 +7,7 @@ class CompressTest : public QObject
 {
     Q_OBJECT
 
-    static ROResult packed(const QByteArray &data)
+    static ROResult makeCompressedReply(const QByteArray &data)
     {
         CompressedResult result;
         result.data = data;
@@ -30,14 +30,14 @@ private Q_SLOTS:
     void compressedRepliesAreUnpacked()
     {
         const auto zlib = SimpleBytesCompress::compress(QStringLiteral("<page/>"));
-        auto answer = packed(zlib.sliced(2).chopped(4));
+        auto answer = makeCompressedReply(zlib.sliced(2).chopped(4));
         QVERIFY(CompressedUtil::tryDecompressROResult(answer));
         QCOMPARE(answer.result, "<page/>");
         QVERIFY(!CompressedUtil::tryDecompressROResult(answer));
         QCOMPARE(answer.result, "<page/>");
 
         for (const auto &damaged : {zlib, zlib.sliced(2).chopped(9), QByteArray()}) {
-            auto damagedReply = packed(damaged.isEmpty() ? QByteArray("") : damaged);
+            auto damagedReply = makeCompressedReply(damaged.isEmpty() ? QByteArray("") : damaged);
             try {
                 CompressedUtil::tryDecompressROResult(damagedReply);
                 QFAIL("damaged data was accepted");

@@ -74,9 +74,9 @@ void MainView::createContent()
     topContent = new TopContent(middleContent);
     auto *marquee = windowHooks.createMarquee ? windowHooks.createMarquee() : new QWidget;
     marquee->hide();
-    Column all{noMargin, topContent, marquee, {middleContent, 1}, new NoticeBar};
-    all->setSpacing(0);
-    all.attachTo(content);
+    Column mainLayout{noMargin, topContent, marquee, {middleContent, 1}, new NoticeBar};
+    mainLayout->setSpacing(0);
+    mainLayout.attachTo(content);
     layout()->addWidget(content);
     connect(topContent, &TopContent::doubleClicked, this,
             [this] { window()->isMaximized() ? window()->showNormal() : window()->showMaximized(); });

@@ -24,18 +24,18 @@ MivoMenuBar::MivoMenuBar()
 {
     Row bar{noMargin};
     // Limits the width of the buttons, so that a few of them don't fill the whole window.
-    const auto add = [&bar](QWidget *button) {
+    const auto addToBar = [&bar](QWidget *button) {
         button->setMaximumWidth(Theme::size(maxEntryWidth));
         bar->addWidget(button, 100);
     };
     for (const auto &command : commands()) {
         if (command.menuPosition == Command::NotInMenu)
             continue;
-        const bool inBar = command.menuPosition == Command::MenuBar;
-        auto *button =
-            makeMenuEntry(command.caption, icon(command.icon, inBar ? Theme::Accent : Theme::TextMuted), command.keys);
-        if (inBar)
-            add(button);
+        const bool isInBar = command.menuPosition == Command::MenuBar;
+        auto *button = makeMenuEntry(command.caption, icon(command.icon, isInBar ? Theme::Accent : Theme::TextMuted),
+                                     command.keys);
+        if (isInBar)
+            addToBar(button);
         else
             button->setParent(callout->content());
         entries.append({&command, button});
@@ -44,7 +44,7 @@ MivoMenuBar::MivoMenuBar()
                 callout->close(false);
         });
     }
-    add(moreButton);
+    addToBar(moreButton);
     bar->addStretch(1);
     bar.attachTo(this);
 
@@ -61,10 +61,10 @@ void MivoMenuBar::showEntries()
     int count = 0;
     bool isAnyVisible = false;
     for (const auto &[command, button] : std::as_const(entries)) {
-        const bool shown = command->isVisible() && command->isEnabled();
-        button->setVisible(shown);
-        isAnyVisible |= shown;
-        if (command->menuPosition != Command::MenuBar && shown) {
+        const bool isShown = command->isVisible() && command->isEnabled();
+        button->setVisible(isShown);
+        isAnyVisible |= isShown;
+        if (command->menuPosition != Command::MenuBar && isShown) {
             moreGrid->addWidget(button, count / moreColumns, count % moreColumns);
             ++count;
         }

@@ -81,11 +81,11 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     setText(trainingLabel, "basic:training");
     user->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     user->setIconSize({Theme::size(Theme::Icon + 6), Theme::size(Theme::Icon)});
-    auto *home = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
-    auto *staffLink = makeToolButton("phone", "wechat_link", windowHooks.openStaffLink);
+    auto *homeButton = makeToolButton("home", "home", [](auto) { Views::openClient(StaticConst::CLIENT_HOME); });
+    auto *staffLinkButton = makeToolButton("phone", "wechat_link", windowHooks.openStaffLink);
     auto *minimizeButton =
         makeToolButton("remove", "minSize", [](auto) { EventLocator::dispatchEvent(EventTypes::MINSIZE_WINDOW); });
-    auto *leave = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
+    auto *logoutButton = makeToolButton("logout", "logout", [this](auto) { logout(tray); });
     auto *resetCacheButton = new ResetCacheButton;
     resetCacheButton->setAutoRaise(true);
     resetCacheButton->setFocusPolicy(Qt::NoFocus);
@@ -103,7 +103,7 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
         });
     bindShortcut(refresh, Qt::Key_F5);
     bindShortcut(tray, Qt::Key_F8);
-    bindShortcut(leave, Qt::Key_F12);
+    bindShortcut(logoutButton, Qt::Key_F12);
 
     setFixedHeight(Theme::size(57));
     const int gap = Theme::size(Theme::Gap);
@@ -112,11 +112,11 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
     hotelAndClock->setSpacing(0);
     hotelAndClock->setContentsMargins(0, 0, gap / 2, 0);
     trainingLabel->setContentsMargins(0, 0, gap / 2, 0);
-    auto *help = makePanelButton<HelpPanel>("help", "help");
+    auto *helpButton = makePanelButton<HelpPanel>("help", "help");
     Row bar{back,
             forward,
             refresh,
-            home,
+            homeButton,
             spacing(gap / 2),
             {hotelAndClock, 1},
             trainingLabel,
@@ -125,13 +125,13 @@ TopContent::TopContent(MiddleContent *area, QWidget *parent)
             mail,
             tray,
             dayUse,
-            staffLink,
+            staffLinkButton,
             user,
-            help,
+            helpButton,
             about,
             resetCacheButton,
             minimizeButton,
-            leave};
+            logoutButton};
     bar->setContentsMargins(gap, 0, gap, 0);
     bar->setSpacing(gap / 4);
     bar.attachTo(this);

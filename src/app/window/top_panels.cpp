@@ -17,13 +17,14 @@ UserMenu::UserMenu(QWidget *button)
 {
     arrowStyle = "top";
     showTopCloseButton(false);
-    const auto entry = [this](const char *key, const WindowHooks::OpenPanelAt &open) {
+    const auto makeEntry = [this](const char *key, const WindowHooks::OpenPanelAt &open) {
         auto *entry = makeActionButton(key, [open] { open(nullptr); });
         if (!open)
             entry->hide();
         return entry;
     };
-    Column{entry("user_info", windowHooks.openUserInfo), entry("password_modify", windowHooks.openPasswordChange)}
+    Column{makeEntry("user_info", windowHooks.openUserInfo),
+           makeEntry("password_modify", windowHooks.openPasswordChange)}
         .attachTo(content());
 }
 

@@ -44,30 +44,30 @@ QString load(const QString &file)
         readConfigFile(QStringLiteral(":/config.xml"), values);
     }
 
-    const auto text = [&](const char *element) { return values.value(QLatin1String(element)); };
+    const auto textOf = [&](const char *element) { return values.value(QLatin1String(element)); };
     const auto urlWithSlash = [&](const char *element) {
-        const auto url = text(element);
+        const auto url = textOf(element);
         return url.isEmpty() || url.endsWith(u'/') ? url : url + u'/';
     };
     const auto gatewayHost = [&](const char *element) {
-        const auto host = text(element);
+        const auto host = textOf(element);
         return host.isEmpty() ? QStringLiteral("127.0.0.1") : host;
     };
-    const auto trainingMode = text("isTrain").toUpper();
+    const auto trainingMode = textOf("isTrain").toUpper();
     isTrain = trainingMode == u"Y" || trainingMode == u"YES";
-    varoContext = text("varoContext");
-    varoPlatformContext = text("varoPlatformContext");
-    varoFileService = text("varoFileService");
-    const int seconds = text("requestTimeout").section(u'.', 0, 0).toInt();
+    varoContext = textOf("varoContext");
+    varoPlatformContext = textOf("varoPlatformContext");
+    varoFileService = textOf("varoFileService");
+    const int seconds = textOf("requestTimeout").section(u'.', 0, 0).toInt();
     requestTimeout = seconds > 0 ? seconds : 30;
     varoPlatformURL = urlWithSlash("varoPlatformURL");
     platformURL = urlWithSlash("platformURL");
     makerURL = urlWithSlash("makerURL");
-    weatherURL = text("weatherURL");
-    emergencyKey = QByteArray::fromHex(text("emergencyKey").toLatin1());
-    emergencyVector = QByteArray::fromHex(text("emergencyVector").toLatin1());
+    weatherURL = textOf("weatherURL");
+    emergencyKey = QByteArray::fromHex(textOf("emergencyKey").toLatin1());
+    emergencyVector = QByteArray::fromHex(textOf("emergencyVector").toLatin1());
     varoPlatformURLNew = urlWithSlash("varoPlatformURLNew");
-    const auto speed = text("minSpeed");
+    const auto speed = textOf("minSpeed");
     defaultMinSpeed = speed.isEmpty() ? 5 : std::max(1.0, speed.toDouble());
     cardserver = gatewayHost("cardserver");
     printserver = gatewayHost("printserver");

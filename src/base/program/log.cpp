@@ -38,9 +38,9 @@ void LogUtil::setRetentionDays(int days) { retentionDays = days >= 1 && days <= 
 
 void LogUtil::clean()
 {
-    const auto limit = DateUtils::addDays(DateUtils::localTime(), -retentionDays);
-    const auto month = DateUtils::format(limit, QStringLiteral("YYYYMM"));
-    const auto day = DateUtils::format(limit, QStringLiteral("DD"));
+    const auto expiryTime = DateUtils::addDays(DateUtils::localTime(), -retentionDays);
+    const auto month = DateUtils::format(expiryTime, QStringLiteral("YYYYMM"));
+    const auto day = DateUtils::format(expiryTime, QStringLiteral("DD"));
     const auto removeExpired = [](const QString &path, const std::function<bool(const QString &)> &isExpired) {
         const QDir parent(path);
         for (const auto &name : parent.entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks))
@@ -57,10 +57,10 @@ void LogUtil::write(const QString &filePrefix, const QString &line)
     const QMutexLocker locker(&mutex);
     if (logFolder.isEmpty())
         return;
-    const auto hour = DateUtils::format(DateUtils::localTime(), QStringLiteral("YYYYMMDDJJ"));
-    const auto today = QStringLiteral("%1/%2/%3").arg(logFolder, hour.left(6), hour.mid(6, 2));
-    QFile file(today + u'/' + filePrefix + hour + QStringLiteral(".log"));
-    if (QDir().mkpath(today) && file.open(QFile::Append | QFile::Text))
+    const auto dateAndHour = DateUtils::format(DateUtils::localTime(), QStringLiteral("YYYYMMDDJJ"));
+    const auto dayFolder = QStringLiteral("%1/%2/%3").arg(logFolder, dateAndHour.left(6), dateAndHour.mid(6, 2));
+    QFile file(dayFolder + u'/' + filePrefix + dateAndHour + QStringLiteral(".log"));
+    if (QDir().mkpath(dayFolder) && file.open(QFile::Append | QFile::Text))
         file.write(line.toUtf8() + '\n');
 }
 

@@ -321,8 +321,8 @@ QString ChineseNumberLowerToUpper::conver(double amount)
 
 static const QRegularExpression &maskedDigitsPattern()
 {
-    static const QRegularExpression digits(QStringLiteral("\\d{8,}(?=\\d{4})"));
-    return digits;
+    static const QRegularExpression pattern(QStringLiteral("\\d{8,}(?=\\d{4})"));
+    return pattern;
 }
 
 QString maskNumbers(QString text) { return text.replace(maskedDigitsPattern(), QStringLiteral("****")); }
@@ -331,13 +331,13 @@ QString restoreMaskedNumbers(QString edited, const QString &original)
 {
     qsizetype from = 0;
     for (auto number = maskedDigitsPattern().globalMatch(original); number.hasNext();) {
-        const auto digits = number.next();
-        const auto masked = "****" + original.mid(digits.capturedEnd(), 4);
-        const auto at = edited.indexOf(masked, from);
-        if (at < 0)
+        const auto originalDigits = number.next();
+        const auto maskedNumber = "****" + original.mid(originalDigits.capturedEnd(), 4);
+        const auto position = edited.indexOf(maskedNumber, from);
+        if (position < 0)
             continue; // the user has removed this number
-        edited.replace(at, 4, digits.captured());
-        from = at + digits.capturedLength() + 4;
+        edited.replace(position, 4, originalDigits.captured());
+        from = position + originalDigits.capturedLength() + 4;
     }
     return edited;
 }

@@ -7,7 +7,7 @@
 namespace MivoUtil {
 
 template <class T>
-static QString description(const QList<T> &rows, const QString &code, const QString &fallback)
+static QString findDescription(const QList<T> &rows, const QString &code, const QString &fallback)
 {
     for (const auto &row : rows)
         if (row.code == code)
@@ -16,17 +16,17 @@ static QString description(const QList<T> &rows, const QString &code, const QStr
 }
 
 template <class Describe>
-static QString describeAll(const QString &group, const QString &codes, Describe describe)
+static QString describeAll(const QString &catalogue, const QString &codes, Describe describe)
 {
     QStringList texts;
     for (const auto &code : codes.split(u','))
-        texts += describe(group, code);
+        texts += describe(catalogue, code);
     return texts.join(u',');
 }
 
 QString codeBaseCodeToDescript(const QString &parentCode, const QString &code)
 {
-    return description(LocalDBUtil::getCodeBaseByParentCode(parentCode), code, QStringLiteral(""));
+    return findDescription(LocalDBUtil::getCodeBaseByParentCode(parentCode), code, QStringLiteral(""));
 }
 
 QString codeBaseCodeToDescriptMul(const QString &parentCode, const QString &codes)
@@ -45,7 +45,7 @@ QString codeBaseDescriptToCode(const QString &parentCode, const QString &text)
 
 QString translateToLocalLanguage(const QString &catalog, const QString &code)
 {
-    return description(LocalDBUtil::getTranslateTableByCatalogAndCode(catalog, code), code, code);
+    return findDescription(LocalDBUtil::getTranslateTableByCatalogAndCode(catalog, code), code, code);
 }
 
 QString translateToCNMul(const QString &catalog, const QString &codes)

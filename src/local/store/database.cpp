@@ -254,30 +254,30 @@ const Database::Table *Database::table(const RecordType &type)
         return nullptr;
     }
     // Returns the statements that create missing tables, columns and indexes.
-    const auto findMissingStatements = [&] {
-        QSet<QString> present;
+    const auto findMissingSchemaStatements = [&] {
+        QSet<QString> existingNames;
         for (const auto &row : rows(QStringLiteral("SELECT name FROM pragma_table_info(?1) "
                                                    "UNION ALL SELECT name FROM pragma_index_list(?1)"),
                                     {QString::fromLatin1(type.name)}))
-            present.insert(row.first().toString());
+            existingNames.insert(row.first().toString());
         QStringList statements;
-        if (present.isEmpty())
+        if (existingNames.isEmpty())
             statements.append(QLatin1String("CREATE TABLE ") + name + u'(' + definitions.join(u',') + u')');
         else
             for (qsizetype i = 0; i < type.fields.size(); ++i)
-                if (!present.contains(QString::fromLatin1(type.fields[i].name)))
+                if (!existingNames.contains(QString::fromLatin1(type.fields[i].name)))
                     statements.append(QLatin1String("ALTER TABLE ") + name + QLatin1String(" ADD COLUMN ") +
                                       definitions[i]);
         for (int i = 0; i < type.metaObject->classInfoCount(); ++i) {
             const auto info = type.metaObject->classInfo(i);
             const QString index = QString::fromLatin1(type.name) + u'_' + QLatin1String(info.name());
-            if (QByteArrayView(info.name()).startsWith("index") && !present.contains(index))
+            if (QByteArrayView(info.name()).startsWith("index") && !existingNames.contains(index))
                 statements.append(QLatin1String("CREATE INDEX ") + index + QLatin1String(" ON ") + name + u'(' +
                                   QLatin1String(info.value()) + u')');
         }
         return statements;
     };
-    auto statements = findMissingStatements();
+    auto statements = findMissingSchemaStatements();
     if (!file)
         return nullptr;
     for (int attempts = 0; !statements.isEmpty(); ++attempts) {
@@ -289,19 +289,19 @@ const Database::Table *Database::table(const RecordType &type)
             break;
         // Another instance of the program may have created the table at the same time. Only tries again if something
         // was created.
-        const auto remaining = findMissingStatements();
-        if (attempts > 2 || remaining == statements) {
+        const auto remainingStatements = findMissingSchemaStatements();
+        if (attempts > 2 || remainingStatements == statements) {
             handleError(error);
             return nullptr;
         }
-        statements = remaining;
+        statements = remainingStatements;
     }
 
-    const QString byId = QStringLiteral(" WHERE id = ?");
+    const QString whereId = QStringLiteral(" WHERE id = ?");
     table.insert = QLatin1String(" INTO ") + name + u'(' + inserted.join(u',') + QLatin1String(") VALUES (") +
                    QStringList(inserted.size(), QStringLiteral("?")).join(u',') + u')';
-    table.update = QLatin1String("UPDATE ") + name + QLatin1String(" SET ") + updated.join(u',') + byId;
-    table.remove = QLatin1String("DELETE FROM ") + name + byId;
+    table.update = QLatin1String("UPDATE ") + name + QLatin1String(" SET ") + updated.join(u',') + whereId;
+    table.remove = QLatin1String("DELETE FROM ") + name + whereId;
     return &tables.emplace(&type, table).first->second;
 }
 
