@@ -11,16 +11,17 @@
 
 namespace {
 
-QVariantMap code(const char *code, const char *descript, const char *english)
+QVariantMap createCode(const char *code, const char *descript, const char *english)
 {
     return {{"code", code}, {"descript", descript}, {"descriptEn", english}};
 }
 
-const QVariantList markets{code("FIT", "散客", "Walk-in guests"), code("COR", "协议公司", "Contract companies"),
-                           code("GRP", "旅行团", "Travel groups"), code("MEM", "会员", "Members"),
-                           code("WEB", "网上预订", "Web bookings")};
+const QVariantList markets{createCode("FIT", "散客", "Walk-in guests"),
+                           createCode("COR", "协议公司", "Contract companies"),
+                           createCode("GRP", "旅行团", "Travel groups"), createCode("MEM", "会员", "Members"),
+                           createCode("WEB", "网上预订", "Web bookings")};
 
-QVariantList rooms()
+QVariantList createRooms()
 {
     QVariantList rooms;
     for (const char *number : {"0301", "0302", "0305", "0811", "0812", "1208", "1209", "1622"}) {
@@ -35,7 +36,7 @@ QVariantList rooms()
     return rooms;
 }
 
-QVariantList stations()
+QVariantList createStations()
 {
     QVariantList stations;
     for (const char *code : {"DESK1 R", "DESK2 R", "NIGHT S", "OFFICE H"}) {
@@ -74,11 +75,12 @@ const QVariantList accounts{QVariantMap{{"accnt", 20417},
                                         {"times_pay", 10},
                                         {"times_charge", 3}}};
 
-QVariantList payments()
+QVariantList createPayments()
 {
-    auto cards = code("CC", "银行卡", "Bank cards"), cash = code("CA", "现金", "Cash");
-    cards["children"] = QVariantList{code("9100", "国内卡", "Domestic card"), code("9110", "国外卡", "Foreign card")};
-    return {cash, cards, code("AR", "转应收", "Accounts receivable")};
+    auto cards = createCode("CC", "银行卡", "Bank cards"), cash = createCode("CA", "现金", "Cash");
+    cards["children"] =
+        QVariantList{createCode("9100", "国内卡", "Domestic card"), createCode("9110", "国外卡", "Foreign card")};
+    return {cash, cards, createCode("AR", "转应收", "Accounts receivable")};
 }
 
 // Replies with a delay, as a server does.
@@ -154,17 +156,17 @@ QWidget *createCodesPage()
     WideForm form{"market",
                   withText(new SuggestDataInput(SuggestCodeBase, providerOf(markets)), "COR"),
                   "room_no",
-                  new SuggestDataInput(SuggestRmno, providerOf(rooms())),
+                  new SuggestDataInput(SuggestRmno, providerOf(createRooms())),
                   br,
                   "guest_name",
                   new SuggestDataInput(SuggestGuestProfie, findGuests),
                   "pay_gridColumn_vy_acc_list",
-                  new SuggestDataInput(SuggestAdvancedPayMent, providerOf(payments())),
+                  new SuggestDataInput(SuggestAdvancedPayMent, providerOf(createPayments())),
                   br,
                   "station",
-                  withText(new SuggestDataInput(SuggestMultWorkStations, providerOf(stations())), "DESK1,NIGHT"),
+                  withText(new SuggestDataInput(SuggestMultWorkStations, providerOf(createStations())), "DESK1,NIGHT"),
                   "clazz",
-                  new SuggestDataInput(SuggestSingleTree, providerOf(payments())),
+                  new SuggestDataInput(SuggestSingleTree, providerOf(createPayments())),
                   br,
                   "mem_rate_code",
                   new SuggestDataInput(SuggestHourRateCode, providerOf(hourlyRates)),

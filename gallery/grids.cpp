@@ -4,16 +4,21 @@
 
 namespace {
 
-QVariant money(double amount) { return QVariant::fromValue(Money(amount)); }
+QVariant createAmount(double amount) { return QVariant::fromValue(Money(amount)); }
 
 const QVariantList guests{
-    QVariantMap{
-        {"id", 1}, {"rmno", "1208"}, {"name", "Grace Lin 林晓雯"}, {"arr", "05-17 14:20"}, {"charge", money(1280.0)}},
+    QVariantMap{{"id", 1},
+                {"rmno", "1208"},
+                {"name", "Grace Lin 林晓雯"},
+                {"arr", "05-17 14:20"},
+                {"charge", createAmount(1280.0)}},
     QVariantMap{{"id", 2}, {"rmno", "0915"}, {"name", "Kim Ji-woo 김지우"}, {"arr", "05-17 15:05"}, {"vip", "T"}},
     QVariantMap{
-        {"id", 3}, {"rmno", "0311"}, {"name", "Oliver Brandt"}, {"charge", money(11640.5)}, {"c_0xFFE3B8", "T"}},
-    QVariantMap{{"id", 4}, {"rmno", "1622"}, {"name", "Chen Wei 陳偉"}, {"charge", money(72.8)}, {"auditTag", "0"}},
-    QVariantMap{{"id", 5}, {"rmno", "0702"}, {"name", "Maria Santos"}, {"charge", money(-150)}, {"c_0xCC6666", "T"}},
+        {"id", 3}, {"rmno", "0311"}, {"name", "Oliver Brandt"}, {"charge", createAmount(11640.5)}, {"c_0xFFE3B8", "T"}},
+    QVariantMap{
+        {"id", 4}, {"rmno", "1622"}, {"name", "Chen Wei 陳偉"}, {"charge", createAmount(72.8)}, {"auditTag", "0"}},
+    QVariantMap{
+        {"id", 5}, {"rmno", "0702"}, {"name", "Maria Santos"}, {"charge", createAmount(-150)}, {"c_0xCC6666", "T"}},
 };
 
 Grid *makeGuestGrid(Density density, int count)
@@ -36,7 +41,7 @@ Grid *makeGuestGrid(Density density, int count)
     return grid;
 }
 
-// Check boxes that select rows, check boxes for a value, and several names in one cell.
+// Creates a grid with checkboxes that select rows, checkboxes for a value, and several names in one cell.
 Grid *makeCheckBoxGrid()
 {
     auto *grid = new Grid({{{}, {}, 40, GridColumn::Select},
@@ -64,7 +69,7 @@ Grid *makeTree()
     return grid;
 }
 
-// The second quarter of suites is read-only, and negative numbers are refused.
+// Creates a sheet in which the second quarter of the suites is read-only, and negative numbers are refused.
 AutoSaveSheet *makeSheet()
 {
     auto *sheet = new AutoSaveSheet({

@@ -21,7 +21,7 @@ QWidget *createCodesPage();
 
 QWidget *createCard(const char *title, QLayout *content);
 
-// One row for each control, and one column for each state: normal, hovered, pressed, focused, disabled.
+// A table with one row for each control, and one column for each state: normal, hovered, pressed, focused, disabled.
 class StateTable : public QGridLayout
 {
 public:
@@ -31,7 +31,7 @@ public:
     void addControlRow(const char *caption, const std::function<void(Control *)> &setUp)
     {
         const int row = rowCount();
-        addWidget(captionLabel(caption), row, 0);
+        addWidget(createCaptionLabel(caption), row, 0);
         int column = 1;
         for (const State &state : states) {
             auto *control = new WidgetInState<Control, Option>(state.state);
@@ -62,5 +62,5 @@ private:
         bool enabled = true;
     };
     static const State states[5];
-    static QLabel *captionLabel(const char *text);
+    static QLabel *createCaptionLabel(const char *text);
 };

@@ -13,11 +13,11 @@ StateTable::StateTable()
     setHorizontalSpacing(Theme::size(16));
     int column = 1;
     for (const State &state : states)
-        addWidget(captionLabel(state.title), 0, column++);
+        addWidget(createCaptionLabel(state.title), 0, column++);
     setColumnStretch(column, 1);
 }
 
-QLabel *StateTable::captionLabel(const char *text)
+QLabel *StateTable::createCaptionLabel(const char *text)
 {
     auto *label = new QLabel(text);
     setStyleClass(label, "muted");

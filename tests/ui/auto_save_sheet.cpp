@@ -15,19 +15,19 @@ namespace {
 struct SaveRequest
 {
     CellValue editedCell;
-    Callback<> stored;
+    Callback<> saved;
     Callback<Fault> failed;
 };
 QList<SaveRequest> sentRequests;
 
-void recordSaveRequest(const CellValue &figure, const Callback<> &stored)
+void recordSaveRequest(const CellValue &cellValue, const Callback<> &saved)
 {
-    sentRequests += {figure, stored, BackgroundScope::current()->onFailure};
+    sentRequests += {cellValue, saved, BackgroundScope::current()->onFailure};
 }
 
-QVariant concurrentValue; // a colleague's value of the same cell
+QVariant concurrentValue; // the value that a colleague has saved in the same cell meanwhile
 
-void returnColleaguesValue(const CellValue &, const Callback<QVariant> &now) { now(concurrentValue); }
+void returnColleaguesValue(const CellValue &, const Callback<QVariant> &current) { current(concurrentValue); }
 
 QVariantMap createBudgetRow(const QString &code, const QString &january, const QString &february)
 {
@@ -36,7 +36,7 @@ QVariantMap createBudgetRow(const QString &code, const QString &january, const Q
 
 } // namespace
 
-// Figures can be typed faster than the server stores them.
+// The user types values faster than the server saves them.
 class AutoSaveSheetTest : public QObject
 {
     Q_OBJECT
@@ -113,7 +113,7 @@ private Q_SLOTS:
     {
         type("11\n20\n12.5\t-1\n");
         QCOMPARE(shownValues(), "11.00 20.00, 12.50 2.00,  ");
-        QCOMPARE(sentRequests.size(), 2); // unchanged and negative figures aren't sent
+        QCOMPARE(sentRequests.size(), 2); // the unchanged 20 and the negative -1 aren't sent
         QCOMPARE(requestText(sentRequests[0]), "2026 ROOMS Jan 11.00");
         QCOMPARE(requestText(sentRequests[1]), "2026 FOOD Jan 12.50");
     }
@@ -127,7 +127,7 @@ private Q_SLOTS:
         sentRequests[0].failed(createFault(Fault::Business));
         QCOMPARE(sentRequests.size(), 2);
         QCOMPARE(requestText(sentRequests[1]), "2026 ROOMS Jan 12.00");
-        sentRequests[1].stored();
+        sentRequests[1].saved();
         QCOMPARE(shownValues(), "12.00 20.00, 1.00 2.00,  ");
     }
 
@@ -147,7 +147,7 @@ private Q_SLOTS:
         answerConflict("noLabel");
         QVERIFY(sentRequests.isEmpty());
         QCOMPARE(shownValues(), "15.00 20.00, 1.00 2.00,  ");
-        QVERIFY(currentToast()); // the toast stays until the next figure is typed
+        QVERIFY(currentToast()); // the toast stays until the user types the next value
 
         concurrentValue = "16.00";
         sheet->setFocus();
@@ -159,7 +159,8 @@ private Q_SLOTS:
         QVERIFY(!currentToast());
     }
 
-    // The server stores the whole record, so a parallel request would overwrite the other figure.
+    // The server stores each row as one record. If two requests ran in parallel, the second one would overwrite the
+    // value of the first.
     void valuesOfOneRecordAreSentInSequence()
     {
         cleanup();
@@ -176,11 +177,11 @@ private Q_SLOTS:
     {
         type("11\n21\n");
         QVariantList rows;
-        sheet->notifyWhenSaved({this, [&](const QVariantList &stored) { rows = stored; }});
-        sheet.reset(); // the sheet is already closed
+        sheet->notifyWhenSaved({this, [&](const QVariantList &saved) { rows = saved; }});
+        sheet.reset(); // the user closes the sheet before the values are saved
         sentRequests[1].failed(createFault(Fault::Business));
         QVERIFY(rows.isEmpty());
-        sentRequests[0].stored();
+        sentRequests[0].saved();
         QCOMPARE(value(rows.value(0), "value1"), "11.00");
         QCOMPARE(value(rows.value(0), "value2"), "20.00");
     }
@@ -190,11 +191,12 @@ private Q_SLOTS:
         const QVariantList old{createBudgetRow("ROOMS", "10.00", "20.00"), createBudgetRow("FOOD", "1.00", "2.00")};
         type("11\n21\n3");
         sheet->reload();
-        sentRequests[0].stored(); // the figure is stored while the reload is pending
+        sentRequests[0].saved(); // the value is saved while the reload is pending
         (*pendingLoadCallback)(old);
         type("0\n"); // the cell is still being edited
         QCOMPARE(shownValues(), "11.00 21.00, 30.00 2.00");
-        // Another year has its own figures. The first year keeps its pending figures, but not the invalid one.
+        // The user types an invalid value and opens another year. Back in the first year, the pending values are shown,
+        // but not the invalid one.
         type("5o");
         QApplication::focusWidget()->clearFocus();
         sheet->load("2027");
@@ -204,7 +206,7 @@ private Q_SLOTS:
         sheet->load("2026");
         (*pendingLoadCallback)(old);
         QCOMPARE(shownValues(), "10.00 21.00, 30.00 2.00");
-        // After a timeout, only a reload shows whether the figure was stored.
+        // After a timeout it is unknown whether the value was saved, so the sheet is loaded again.
         loadedYears.clear();
         sentRequests[1].failed(createFault(Fault::TimedOut));
         QCOMPARE(loadedYears, QStringList("2026"));

@@ -41,7 +41,7 @@ const QVariantList guestRows{QVariantMap{{"id", 1024}, {"name", "林晓雯"}}, Q
 const QVariantList accountRows{QVariantMap{{"accnt", 7}, {"name", "Lin"}}};
 const QVariantList hourlyRateRows{QVariantMap{{"rmtype", "TWN"}, {"descriptEn", "Twin"}}};
 
-// Without a user action, the focus would stay in a field in which the user has typed.
+// Sets the focus as part of a new user action. Otherwise, the focus would stay in a field in which the user has typed.
 void focusField(QWidget *field, Qt::FocusReason reason = Qt::OtherFocusReason)
 {
     UserAction::begin();
@@ -227,7 +227,7 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "AB");
         QCOMPARE(screen.emittedSignals, ".!");
 
-        // An exact code is accepted without a reply. A suggestion for an earlier text is ignored.
+        // The user types an exact code, which is accepted without a reply. The reply for an earlier text is ignored.
         focusField(field);
         screen.pressKeys("ra2>");
         QCOMPARE(field->translate(), "Agent");
@@ -237,14 +237,14 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "RA2");
         QCOMPARE(screen.emittedSignals, ".!!..");
 
-        // The known description is kept, even if the server doesn't find the code.
+        // The server doesn't find the code of the field. Its known description is kept.
         focusField(field);
         pendingAnswers.last()(QVariantList());
         screen.pressKeys("zz>");
         pendingAnswers.last()(QVariantList());
         QCOMPARE(field->translate(), "Agent");
 
-        // The server is only queried after a typing pause.
+        // While the user is typing, no request is sent. The server is queried after a pause.
         field->delay = 50;
         requestedTexts.clear();
         focusField(field);
@@ -252,7 +252,7 @@ private Q_SLOTS:
         QTRY_COMPARE(requestedTexts, QStringList({"RA2", "xyz"}));
     }
 
-    // The user selects a room and types the guest's name before the rooms are loaded.
+    // The user selects a code and types a name into the next field before the codes are loaded.
     void keysAreQueuedUntilListLoads()
     {
         QList<SuggestCallback> pendingAnswers;
@@ -300,7 +300,8 @@ private Q_SLOTS:
         }
     }
 
-    // If the focus moved on, each of the next values would be typed one field too early.
+    // The user types an unknown code. If the focus moved on, each of the next values would be typed one field too
+    // early.
     void refusedCodeKeepsFocus()
     {
         CodeFieldScreen screen(SuggestMultCodeDescript, [] { return rateCodeRows; });
@@ -312,7 +313,7 @@ private Q_SLOTS:
         QCOMPARE(screen.field->text() + screen.after->text(), "AB");
         QTest::qWait(250);
 
-        // Keys that were typed while the program was busy go to the fields that they were meant for.
+        // The same keys are typed while the program is busy. They go to the fields for which they were meant.
         auto inputPause = TypeAhead::pauseInput();
         for (const auto key : {Qt::Key_Z, Qt::Key_Tab, Qt::Key_X})
             QTest::keyClick(screen.windowHandle(), key);
@@ -320,11 +321,11 @@ private Q_SLOTS:
         QTRY_COMPARE(screen.field->text() + screen.after->text(), "ABx");
     }
 
-    // An expanded category has space, too.
+    // The list is high enough for all rows, including those of an open category.
     void listHeightFitsRows()
     {
-        for (const auto &[offered, lines] : {std::pair(createPaymentRows(), 5), {rateCodeRows, 4}}) {
-            CodeFieldScreen screen(SuggestAdvancedPayMent, [rows = offered] { return rows; });
+        for (const auto &[offeredRows, lines] : {std::pair(createPaymentRows(), 5), {rateCodeRows, 4}}) {
+            CodeFieldScreen screen(SuggestAdvancedPayMent, [rows = offeredRows] { return rows; });
             focusField(screen.field, Qt::TabFocusReason);
             screen.field->openDropDown();
             const auto *grid = screen.field->panel()->findChild<QTableView *>();
@@ -332,8 +333,9 @@ private Q_SLOTS:
         }
     }
 
-    // The same code of another catalogue is still completed.
-    void haltedCodeIsNotCompleted()
+    // The user types the disabled code W. It must not be completed to WEB, unless W is only disabled in another
+    // catalogue.
+    void disabledCodeIsNotCompleted()
     {
         insertCode<CodeBase>({{"parentCode", "market"}, {"code", "W"}, {"isHalt", "T"}});
         insertCode<CodeReason>({{"code", "W"}, {"isHalt", "T"}});
@@ -342,21 +344,22 @@ private Q_SLOTS:
         market.code = channel.code = "WEB";
         market.parentCode = "market";
         channel.parentCode = "channel";
-        const QVariantList server{createCodeRow("WEB", "网络", "Web")};
-        for (const auto &[list, offered, expected] : {std::tuple(&SuggestCodeBase, toVariantRows(QList{market}), ""),
-                                                      {&SuggestCodeBase, toVariantRows(QList{channel}), "WEB"},
-                                                      {&SuggestDescReason, server, ""},
-                                                      {&SuggestRateCode, server, ""},
-                                                      {&SuggestSalesMan, server, "WEB"}}) {
-            CodeFieldScreen screen(*list, [rows = offered] { return rows; });
+        const QVariantList serverRows{createCodeRow("WEB", "网络", "Web")};
+        for (const auto &[list, offeredRows, expected] :
+             {std::tuple(&SuggestCodeBase, toVariantRows(QList{market}), ""),
+              {&SuggestCodeBase, toVariantRows(QList{channel}), "WEB"},
+              {&SuggestDescReason, serverRows, ""},
+              {&SuggestRateCode, serverRows, ""},
+              {&SuggestSalesMan, serverRows, "WEB"}}) {
+            CodeFieldScreen screen(*list, [rows = offeredRows] { return rows; });
             screen.pressKeys(">w\n");
             QCOMPARE(screen.field->text(), expected);
         }
         clearCodeTables();
     }
 
-    // Enter is pressed before the names are loaded.
-    void ambiguousPayerNeedsSelection()
+    // The user types a name and Enter before the guests are loaded. If two guests match, the user has to choose one.
+    void ambiguousNameNeedsSelection()
     {
         QList<SuggestCallback> pendingAnswers;
         CodeFieldScreen screen(SuggestGuestProfie,
@@ -370,9 +373,9 @@ private Q_SLOTS:
             QTest::sendKeyEvent(QTest::Click, screen.windowHandle(), Qt::Key_unknown, 'x', Qt::NoModifier);
             pendingAnswers.last()(found);
             QTest::qWait(50);
-            const bool isOne = found.size() == 1;
-            QCOMPARE(screen.field->isDropDownOpen(), !isOne);
-            QCOMPARE(screen.field->translate() + screen.after->text(), isOne ? "林晓雯x" : "");
+            const bool isSingleMatch = found.size() == 1;
+            QCOMPARE(screen.field->isDropDownOpen(), !isSingleMatch);
+            QCOMPARE(screen.field->translate() + screen.after->text(), isSingleMatch ? "林晓雯x" : "");
             screen.pressKeys("!");
         }
     }
@@ -388,7 +391,7 @@ private Q_SLOTS:
         (*answersByText.find("lin"))(guestRows.first(1));
         QTRY_COMPARE(field->text() + field->translate(), "1024林晓雯");
         QTRY_VERIFY(screen.after->hasFocus());
-        // With two matches after Enter, or a match by Tab, the user has to choose.
+        // If two guests match, or if the user has pressed Tab instead of Enter, they have to choose one.
         for (const auto &[keys, found] : {std::pair("lee\n", guestRows), std::pair("kim>", guestRows.last(1))}) {
             focusField(field);
             screen.pressKeys(keys);
@@ -405,7 +408,7 @@ private Q_SLOTS:
         (*answersByText.find("ki"))(guestRows);
         screen.pressKeys("\n");
         QCOMPARE(field->text(), "1030");
-        // Without a match, the former guest is shown again, and the list is loaded for this guest.
+        // No guest matches. The field shows the former guest again, and the list is loaded for that guest.
         focusField(field);
         answersByText.clear();
         screen.pressKeys("nob>");
@@ -436,7 +439,8 @@ private Q_SLOTS:
         QCOMPARE(field->text(), "1024");
     }
 
-    // A new guest may have the same name as a known one.
+    // The user types the name of a new guest. A known guest with this name is selected only if the user moves to that
+    // row.
     void typedNameSelectsNoKnownGuest()
     {
         const QVariantList knownGuests{QVariantMap{{"name", "Lin"}}, QVariantMap{{"name", "Lina"}}};
@@ -453,7 +457,8 @@ private Q_SLOTS:
         QCOMPARE(textAfterTyping("linv!>"), "lin");
     }
 
-    // The beginning of a name, or a name that two companies share, doesn't select a company.
+    // The user may type the full name of a company instead of its number. The beginning of a name, or a name that two
+    // companies share, selects nothing.
     void companyNumberSelectsCompany()
     {
         const QVariantList companyRows{QVariantMap{{"companyId", 7}, {"name", "Lakeside"}},
@@ -477,12 +482,12 @@ private Q_SLOTS:
         QCOMPARE(pendingAnswers.size(), 1);
         pendingAnswers[0](rateCodeRows);
         const auto *list = screen.field->panel()->findChild<QTableView *>();
-        QVERIFY(list->rowHeight(0) < 2 * list->fontMetrics().lineSpacing()); // a single line
+        QVERIFY(list->rowHeight(0) < 2 * list->fontMetrics().lineSpacing()); // each row is a single line high
         screen.pressKeys("\n");
         QCOMPARE(screen.field->translate(), "Rack rate");
     }
 
-    // The list contains only some companies.
+    // The list contains only some companies. The server returns the names of all others.
     void companiesAreSearchedOnServer()
     {
         static QList<Callback<QString>> pendingAnswers;
@@ -514,7 +519,7 @@ private Q_SLOTS:
         QVERIFY(!screen.field->isValidCode());
     }
 
-    // Rate categories, for example, change when the reservation becomes a group.
+    // The codes change after they were loaded. For example, a group has other rate categories than a single guest.
     void changedListIsUsedForValidation()
     {
         auto offeredCodes = rateCodeRows.mid(0, 2);
@@ -527,7 +532,7 @@ private Q_SLOTS:
         QCOMPARE(screen.field->translate(), QString("Agent"));
     }
 
-    // A record may contain a code that the list only offers when it is typed.
+    // The list contains the code 9000 only if exactly this code is searched. A record may still contain it.
     void unlistedCodeOfRecordIsValid()
     {
         CodeFieldScreen screen(SuggestAdvancedPayMent, [](const QString &typed) {
@@ -558,7 +563,8 @@ private Q_SLOTS:
         QCOMPARE(screen.field->text(), "ra2");
         screen.field->setSuggestDatas(rateCodeRows);
         QCOMPARE(screen.field->text(), "RA2");
-        // New rates don't move the cursor. A typed code is valid before the field loses the focus.
+        // New rates arrive while the user is typing. The cursor doesn't move, and a typed code is valid even before the
+        // field loses the focus.
         focusField(screen.field);
         QTest::keyClick(screen.focusWidget(), Qt::Key_End);
         screen.field->setSuggestDatas(QVariantList{rateCodeRows[2], rateCodeRows[1]});
@@ -603,7 +609,8 @@ private Q_SLOTS:
                                                    << "Cash" + incompleteCodeError;
         QTest::newRow("unknown code") << "zz" << LanguageUtil::getMessage(Language::text("code_not_in_list"), "zz");
     }
-    // Otherwise, a second press of the button would post the payment under the previous code.
+    // The user leaves the field with an invalid code. If the previous code were restored, a second press of the button
+    // would post the payment under that one.
     void previousPaymentCodeIsNotRestored()
     {
         QFETCH(QString, keys);
@@ -692,32 +699,32 @@ private Q_SLOTS:
         list.exists = [](const QString &room, const Callback<bool> &answer) {
             QTimer::singleShot(0, answer.owner(), [=] { answer(room == u"120"); });
         };
-        CodeFieldScreen contains(list, [rooms] { return rooms; });
-        contains.pressKeys(">");
-        QCOMPARE(shownRoomsOfFloor(contains, "3"), "0301 0302 305A 9001");
-        contains.pressKeys("v\n");
-        QCOMPARE(contains.field->text(), "0301");
-        QVERIFY(contains.after->hasFocus());
-        focusField(contains.field);
-        contains.pressKeys("1208>");
-        QCOMPARE(contains.field->text(), "1208");
+        CodeFieldScreen roomScreen(list, [rooms] { return rooms; });
+        roomScreen.pressKeys(">");
+        QCOMPARE(shownRoomsOfFloor(roomScreen, "3"), "0301 0302 305A 9001");
+        roomScreen.pressKeys("v\n");
+        QCOMPARE(roomScreen.field->text(), "0301");
+        QVERIFY(roomScreen.after->hasFocus());
+        focusField(roomScreen.field);
+        roomScreen.pressKeys("1208>");
+        QCOMPARE(roomScreen.field->text(), "1208");
         // A room that isn't in the list must be typed in full.
-        focusField(contains.field);
-        contains.pressKeys("12\n");
-        QTRY_COMPARE(contains.field->text(), "1209");
+        focusField(roomScreen.field);
+        roomScreen.pressKeys("12\n");
+        QTRY_COMPARE(roomScreen.field->text(), "1209");
         // Room 120 exists but is occupied, so the number must not be completed to 1209.
-        focusField(contains.field);
-        contains.pressKeys("9001>");
-        focusField(contains.field);
-        contains.pressKeys("120\n");
-        QTRY_COMPARE(contains.field->text(), "9001");
+        focusField(roomScreen.field);
+        roomScreen.pressKeys("9001>");
+        focusField(roomScreen.field);
+        roomScreen.pressKeys("120\n");
+        QTRY_COMPARE(roomScreen.field->text(), "9001");
 
-        CodeFieldScreen from(SuggestRmnoMaster, [rooms] { return rooms; });
-        from.pressKeys(">");
-        QCOMPARE(shownRoomsOfFloor(from, "3"), "0301 0302 305A");
-        QCOMPARE(shownRoomsOfFloor(from, "05"), "305A 1209 1210 9001");
-        from.pressKeys(">");
-        QVERIFY(from.after->hasFocus() && !from.field->isDropDownOpen());
+        CodeFieldScreen masterRoomScreen(SuggestRmnoMaster, [rooms] { return rooms; });
+        masterRoomScreen.pressKeys(">");
+        QCOMPARE(shownRoomsOfFloor(masterRoomScreen, "3"), "0301 0302 305A");
+        QCOMPARE(shownRoomsOfFloor(masterRoomScreen, "05"), "305A 1209 1210 9001");
+        masterRoomScreen.pressKeys(">");
+        QVERIFY(masterRoomScreen.after->hasFocus() && !masterRoomScreen.field->isDropDownOpen());
     }
 
     void listDoesNotCoverButtons()
@@ -741,7 +748,7 @@ private Q_SLOTS:
             QVERIFY(!list->geometry().intersects(ok.geometry()) && !list->geometry().intersects(cancel.geometry()));
             QVERIFY(!list->geometry().intersects(screen.field->geometry()));
         }
-        // If the list is placed beside the field and becomes narrower, its last column stays visible.
+        // If there is less space beside the field, the list becomes narrower. Its last column stays visible.
         const auto *list = screen.findChild<DropDown *>();
         const int wide = list->width();
         focusField(screen.before);
@@ -766,7 +773,7 @@ private Q_SLOTS:
             QTest::qWait(250); // waits for the look-up
         }
         QCOMPARE(savedTexts, QStringList("RA2"));
-        // After an invalid code, typing the former one again clears the error.
+        // The user types an invalid code, and then the former one again. That clears the error.
         screen.field->setText("C");
         for (const char *typed : {"zz>", "C>"}) {
             focusField(screen.field);
@@ -783,7 +790,7 @@ private Q_SLOTS:
         screen.pressKeys("a");
         QVERIFY(!screen.field->property("error").toBool());
 
-        // The next key also removes a hint.
+        // While a hint is shown, the user types a letter. That removes the hint.
         showFieldHint(screen.field, "No such rate");
         const QPointer<QLabel> hintLabel = screen.findChildren<QLabel *>().last();
         QVERIFY(hintLabel && hintLabel->text().contains("No such rate"));

@@ -28,8 +28,8 @@ struct NameListEditTile : TileWithList
         rows.append(QVariantMap{{"id", rows.size()}, {"name", name->text()}});
         opened();
     }
-    // Returns the first letters of the enabled buttons.
-    QString buttons() const
+    // Returns the first letters of the visible buttons.
+    QString visibleButtonLetters() const
     {
         QString letters;
         for (const auto *button : {cancelBtn, okBtn, addBtn, modifyBtn, delBtn, otherBtn})
@@ -90,11 +90,11 @@ private Q_SLOTS:
         PageBar pages(&grid, 2);
         QList<std::pair<int, Callback<Container>>> requestedPages;
         pages.fetch = [&](int page, int, auto show) { requestedPages.append({page, show}); };
-        const auto answerPageRequest = [&](int question) {
+        const auto answerPageRequest = [&](int requestIndex) {
             Container container;
             container.totalRows = 5;
-            container.results = {QVariantMap{{"id", requestedPages[question].first}}};
-            requestedPages[question].second(container);
+            container.results = {QVariantMap{{"id", requestedPages[requestIndex].first}}};
+            requestedPages[requestIndex].second(container);
             return grid.model()->key(0);
         };
         pages.fetchFirstPage();
@@ -188,12 +188,12 @@ private Q_SLOTS:
         nameTile.show();
         QVERIFY(QTest::qWaitForWindowActive(&nameTile));
         nameTile.openApp();
-        QCOMPARE(nameTile.buttons(), "CO");
+        QCOMPARE(nameTile.visibleButtonLetters(), "CO");
         QTest::qWait(0); // the form is cleared for the first name
         nameTile.name->setText("Kim");
         nameTile.okBtn->click();
         QCOMPARE(nameTile.Mode(), int(TileWithList::LIST_MODE));
-        QCOMPARE(nameTile.buttons(), "BAMD");
+        QCOMPARE(nameTile.visibleButtonLetters(), "BAMD");
         QVERIFY(nameTile.datagrid->hasFocus() && !nameTile.name->isEnabled());
         Language::setLocale("en_US"); // the language files were reloaded
         QVERIFY(nameTile.appOpened());
@@ -212,7 +212,7 @@ private Q_SLOTS:
         QVERIFY(!nameTile.appOpened());
         nameTile.isCloseMode = true;
         nameTile.openApp();
-        QCOMPARE(nameTile.buttons(), "B");
+        QCOMPARE(nameTile.visibleButtonLetters(), "B");
         nameTile.cancelBtn->click();
         QVERIFY(!nameTile.appOpened() && !nameTile.isCloseMode);
     }

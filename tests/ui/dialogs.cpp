@@ -126,9 +126,9 @@ private Q_SLOTS:
     }
     void panelStaysInsideItsWindow()
     {
-        const auto corner = calloutPlace({1000, 700, 20, 24}, {300, 150}, "top", {1024, 768});
-        QCOMPARE(corner.corner, QPoint(724, 550));
-        QCOMPARE(corner.arrowSide, "bottom");
+        const auto placement = calloutPlace({1000, 700, 20, 24}, {300, 150}, "top", {1024, 768});
+        QCOMPARE(placement.corner, QPoint(724, 550));
+        QCOMPARE(placement.arrowSide, "bottom");
 
         // A list that fits neither above nor below its field is placed beside it, and stays inside the window.
         auto *field = new QLineEdit(window.get()), *list = new QLineEdit(window.get());
@@ -353,7 +353,8 @@ private Q_SLOTS:
         QCOMPARE(form->selectedStepName(), "two");
         QVERIFY2(two->field->text() == "w", "keys for a disabled step must be discarded");
 
-        // The step remembers the focus on the remark field from the previous guest.
+        // The remark field had the focus when the user left the third step. Now another field of that step is invalid,
+        // so that one gets the focus.
         auto *remark = new QLineEdit;
         three->layout()->addWidget(remark);
         form->setEnabled("three", true);
@@ -371,7 +372,8 @@ private Q_SLOTS:
         QCOMPARE(one->openedCount, 1);
         QCOMPARE(two->openedCount, 3);
 
-        // Leaving a field can correct it, as when the room number sets the room type.
+        // The text is invalid when the user clicks the next step. Leaving the field corrects it, as when the room
+        // number sets the room type.
         form->setSelected("one");
         one->field->setText("?");
         connect(one->field, &QLineEdit::editingFinished, this, [one] { one->field->setText("Li"); });
@@ -394,7 +396,7 @@ private Q_SLOTS:
         QVERIFY2(visibleStepTitles().isEmpty(), "a disabled form has no step buttons");
     }
 
-    // The guest asks for the balance while the user is typing a wake-up call.
+    // While the user is typing a wake-up call, the guest asks for the balance, which is on another step.
     void leavingStepWithOpenFormNeedsConfirmation()
     {
         auto *form = new StepContainer;
@@ -463,7 +465,7 @@ private Q_SLOTS:
         QCOMPARE(nights->value(), 5);
     }
 
-    // The server proposes the name, so a path could overwrite any file.
+    // The server proposes the name of a downloaded file. If the name contained a path, it could overwrite any file.
     void suggestedFileNameHasNoPath()
     {
         for (const auto &[name, proposed] : {std::pair("Li Ming.pdf", "Li Ming.pdf"),
@@ -478,7 +480,8 @@ private Q_SLOTS:
         }
     }
 
-    // When the failure is reported, the user may be entering another payment, and would repeat that one by mistake.
+    // A request fails in the background while the user may be entering a payment. If the message said "try again", they
+    // might repeat that payment by mistake.
     void backgroundFailureOffersNoRetry()
     {
         Fault fault;

@@ -150,7 +150,7 @@ private Q_SLOTS:
     void tabFollowsLayoutOrder()
     {
         QWidget form;
-        // The fields are created in another order than the layout has.
+        // The fields are created in a different order than they have in the layout.
         auto *last = new QLineEdit, *second = new QLineEdit, *first = new QLineEdit, *third = new QLineEdit;
         Column{Form{"a", first, br, "b", second, third}, Row{last}}.attachTo(&form);
         form.show();
@@ -246,7 +246,7 @@ private Q_SLOTS:
         QCOMPARE(field->grab().toImage().pixelColor(field->width() / 2, 0), Theme::colour(Theme::Error));
     }
 
-    // If necessary, the error covers a corner of the next field instead.
+    // There isn't enough space for the error. It covers a corner of the next field, but not the caption.
     void errorTipKeepsCaptionVisible()
     {
         Theme::apply(*qApp);
@@ -339,7 +339,7 @@ private Q_SLOTS:
         QCOMPARE(stay.masterBase.remark, "by hand");
         QCOMPARE(stay.masterGuest, before.masterGuest);
         QCOMPARE(edited.size(), 1);
-        // After a refused save, the next one sends the same edits again.
+        // The server has refused the first save. The next one sends the same edits again.
         auto valuesOfSecondSave = before;
         fields->writeTo(valuesOfSecondSave);
         QCOMPARE(valuesOfSecondSave, stay);
@@ -350,7 +350,8 @@ private Q_SLOTS:
         QVERIFY(name->hasFocus() && name->property("error").toBool());
     }
 
-    // A field with an invalid text shows its former value again. The user must see this before it is saved.
+    // If the user leaves a field with an invalid text, it shows its former value again. The first save only returns to
+    // that field, so that the user sees the value before it is saved.
     void firstSaveReturnsToInvalidField()
     {
         QWidget window;
@@ -402,7 +403,8 @@ private Q_SLOTS:
             }
     }
 
-    // The next record has the same time, so the field doesn't see a change.
+    // The user has typed an invalid hour. The next record has the same time as this one, so the field doesn't see a
+    // change.
     void invalidHourDoesNotStayForNextRecord()
     {
         QWidget window;
@@ -433,7 +435,8 @@ private Q_SLOTS:
         QVERIFY(acceptsValues(fields));
     }
 
-    // Leaving the category moves the focus to the company.
+    // When the user leaves the category, the program moves the focus to the company. If they have clicked another
+    // field, the focus stays there.
     void clickOverridesAutomaticFocusChange()
     {
         TypeAhead::start();
@@ -495,7 +498,7 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         const auto decemberDay = [](int day) { return QDate(2026, 12, day).startOfDay(); };
-        // An old code that is no longer offered stays valid until it is edited.
+        // The record contains an old code that isn't in the list any more. It stays valid until the user edits it.
         fields.show(QVariantMap{{"market", "OLD"}, {"from", decemberDay(10)}, {"to", decemberDay(12)}});
         market->setSuggestDatas(QVariantList{QVariantMap{{"code", "WLK"}}});
         QVERIFY(acceptsValues(fields) && !fields.isModified());
@@ -563,7 +566,8 @@ private Q_SLOTS:
         hasRoom = true;
         fields.showExternalChanges(stored); // the user hasn't edited anything
         QCOMPARE(std::pair(room->text(), collectEditedFields()), std::pair(QString("201"), QVariantMap()));
-        // The value 300 is a price, and must not be taken over as a percentage.
+        // The user selects a percentage instead of a price. The old value 300 was a price, and must not become a
+        // percentage.
         selectItem(kind, 1);
         QCOMPARE(collectEditedFields(), QVariantMap({{"gives", "share"}, {"rate", 0}}));
         share->clear();
@@ -576,13 +580,13 @@ private Q_SLOTS:
         fields.set("rate", {});
         QVERIFY(!acceptsValues(fields));
 
-        // A stored choice that is no longer offered is kept. An empty one has to be filled in.
+        // The record contains a choice that isn't offered any more. It is kept. An empty one has to be filled in.
         fields.show(QVariantMap{{"gives", "breakfast"}});
         QCOMPARE(std::pair(kind->currentText(), collectEditedFields()), std::pair(QString("breakfast"), QVariantMap()));
         fields.show(QVariantMap());
         QVERIFY(!acceptsValues(fields) && kind->hasFocus() && kind->count() == 2);
 
-        // A value that was changed and changed back counts as edited.
+        // The user changes a value and changes it back. That counts as an edit.
         fields.show(stored);
         for (const char *typed : {"Lin", "Li"}) {
             name->setFocus();
@@ -845,7 +849,7 @@ private Q_SLOTS:
         QVERIFY(area->verticalScrollBar()->maximum() > 100);
     }
 
-    // The note's size hint is two lines, but one line is enough.
+    // The size hint of the note is two lines high, although its text needs only one.
     void noteAboveFieldsAddsNoScrollBar()
     {
         auto *note = new QLabel("You can view these codes, but not change them.");

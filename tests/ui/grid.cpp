@@ -88,7 +88,7 @@ private Q_SLOTS:
         QVERIFY(cellData(0, Qt::TextAlignmentRole).toInt() & Qt::AlignLeft);
     }
 
-    // Texts in other languages can be longer.
+    // The texts of a column may need more space than its default width, for example in another language.
     void narrowColumnsTakeSpareWidth()
     {
         Grid grid({{"id", "", 200}, {"name", "", 30}, {"balance", "", 60}});
@@ -158,7 +158,7 @@ private Q_SLOTS:
         QVERIFY(!grid.selectedItem().isValid());
         QCOMPARE(grid.model()->text(grid.model()->row(0), 0), "b");
 
-        // A reservation that was replaced by its room stays selected.
+        // The selected reservation b was replaced by the stay in its room. That row is selected instead.
         grid.isReplacementOf = [](const QVariant &row, const QVariant &before) {
             return value(row, "name").toString() == value(before, "name").toString() + " 201";
         };
@@ -236,7 +236,7 @@ private Q_SLOTS:
         QCOMPARE(doubleClickAt(150), 1);
     }
 
-    // A colleague's new guest is inserted above between the two clicks.
+    // Between the two clicks, a colleague's new guest is inserted above. The row of the first click is opened.
     void doubleClickOpensRowOfFirstClick()
     {
         Grid grid({{"id", "id", 200}});
@@ -515,7 +515,7 @@ private Q_SLOTS:
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         QTRY_COMPARE(grid.rows<Guest>()[1].name, "Bo");
 
-        // The typed room number can't be checked before the list is loaded.
+        // The list of rooms isn't loaded yet, so the typed room number can't be validated.
         grid.edit(grid.model()->index(0, 1));
         QTest::keyClicks(QApplication::focusWidget(), "zz");
         grid.setFocus();
@@ -663,7 +663,7 @@ private Q_SLOTS:
         QCOMPARE(typeInNewGrid(Qt::Key_Tab, "1<2>1bc3"), "2 1y xc ");
     }
 
-    // The user types four names for three rooms, or types the last name again.
+    // The grid has three rooms. The user types a fourth name, or types the last name again.
     void typingAfterLastRowOverwritesNothing()
     {
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
@@ -673,7 +673,7 @@ private Q_SLOTS:
         grid.show();
         QVERIFY(QTest::qWaitForWindowActive(&grid));
         grid.setFocus();
-        const auto typeLetters = [](const char *letters) {
+        const auto typeTextAndEnter = [](const char *letters) {
             for (; *letters; ++letters)
                 QTest::keyClick(QApplication::focusWidget(), *letters);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
@@ -687,39 +687,39 @@ private Q_SLOTS:
         grid.setRows(createGuests({"a", "b", "c"}));
         grid.selectRow(0);
         for (const auto *letters : {"u", "v", "w"})
-            typeLetters(letters);
+            typeTextAndEnter(letters);
         grid.setRows(grid.rows());
         for (const bool isDone : {false, true}) {
             QInputMethodEvent inputMethodEvent(isDone ? "" : "u", {});
             inputMethodEvent.setCommitString(isDone ? "u" : "");
             QApplication::sendEvent(&grid, &inputMethodEvent);
         }
-        typeLetters("u");
+        typeTextAndEnter("u");
         QCOMPARE(namesInGrid(), "uvw");
         QCOMPARE(grid.currentIndex().row(), 2);
-        // A row that the program selects after a reload isn't a choice of the user.
+        // The program selects a row after a reload. The user hasn't chosen that row, so typing doesn't change it.
         grid.clearSelection();
         grid.selectRow(0);
         grid.selectRow(2);
-        typeLetters("u");
+        typeTextAndEnter("u");
         QCOMPARE(namesInGrid(), "uvw");
         QTest::keyClick(&grid, Qt::Key_Up);
-        typeLetters("x");
+        typeTextAndEnter("x");
         QCOMPARE(namesInGrid(), "uxw");
 
-        // An added row can be typed into.
-        typeLetters("w");
-        typeLetters("u");
+        // A new row is added and selected. The user can type there.
+        typeTextAndEnter("w");
+        typeTextAndEnter("u");
         grid.model()->addRow(QVariant::fromValue(createGuests({"d"})[0]));
         grid.selectRow(3);
-        typeLetters("z");
+        typeTextAndEnter("z");
         QCOMPARE(namesInGrid(), "uxwz");
 
         grid.setRows({});
         grid.setRows(createGuests({"a"}));
         grid.selectRow(0);
-        typeLetters("x");
-        typeLetters("y");
+        typeTextAndEnter("x");
+        typeTextAndEnter("y");
         QCOMPARE(namesInGrid(), "y");
     }
 

@@ -275,12 +275,12 @@ private Q_SLOTS:
              .pageSize = 2,
              .sortedByServer = true,
              .summaries = {sumOf("sum", [](const QVariant &row) { return Money(value(row, "pay").toDouble()); })}});
-        const auto answerSearch = [&](int question, const QList<int> &ids) {
+        const auto answerSearch = [&](int searchIndex, const QList<int> &ids) {
             Container page;
             page.totalRows = 5;
             for (const int id : ids)
                 page.results << QVariantMap{{"id", id}, {"pay", id / 2.0}};
-            pendingSearches[question].second(page);
+            pendingSearches[searchIndex].second(page);
         };
         list.resize(500, 300);
         list.show();

@@ -75,7 +75,7 @@ private Q_SLOTS:
         QTRY_VERIFY(!box);
     }
 
-    // The next digit must still replace the selected text: 2 nights, not 21.
+    // The text was selected when the popup opened. The next digit must still replace it: 2 nights, not 21.
     void closingPopupRestoresSelection()
     {
         focusedField->setText("1");
@@ -88,7 +88,7 @@ private Q_SLOTS:
         QCOMPARE(focusedField->text(), "2");
     }
 
-    // Leaving the card field opens a question.
+    // When the user leaves a card field, a question opens. After the answer, the text of the next field is selected.
     void fieldFocusedAfterPanelSelectsItsText()
     {
         QLineEdit nights("1", window.get());
@@ -163,7 +163,7 @@ private Q_SLOTS:
         QTRY_COMPARE(receivedAnswers, QList<int>{TheAlert::OK});
     }
 
-    // A late reply may set the focus below the popup.
+    // While the popup is open, a late reply sets the focus to a field below it.
     void innermostPopupHandlesKeys()
     {
         int saveCount = 0;
@@ -184,7 +184,7 @@ private Q_SLOTS:
         QCOMPARE(saveCount, 1);
     }
 
-    // Unfinished input on the screen below must be kept.
+    // Esc must not reach the screen below the panel, because the user would lose unfinished input there.
     void escClosesOnlyFocusedPanel()
     {
         int screenEscCount = 0;

@@ -31,7 +31,7 @@ class ThemeTest : public QObject
 private Q_SLOTS:
     void initTestCase() { Theme::apply(*qApp); }
 
-    // A list of suggestions doesn't take the focus away.
+    // While a list of suggestions is open, the field keeps the focus and the position of its cursor.
     void textKeepsCursorPosition()
     {
         QWidget window;
@@ -280,7 +280,7 @@ void ThemeTest::readOnlyFieldsShowStartOfText()
     QCOMPARE(latin->text(), "José");
 }
 
-// A search would not find these characters.
+// Pasted texts may contain characters that a search wouldn't find.
 void ThemeTest::pastedTextsAreNormalized()
 {
     const std::tuple<QLineEdit *, const char *, const char *> cases[] = {

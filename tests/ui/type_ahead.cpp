@@ -40,7 +40,7 @@ class TypeAheadTest : public QObject
     static void waitForTypingPause() { QTest::qWait(1600); }
 
 private Q_SLOTS:
-    // The focus moves while the user is still typing a document number.
+    // The program moves the focus to the amount while the user is still typing a document number.
     void textIsNotContinuedInAmountField_data()
     {
         QTest::addColumn<int>("key");
@@ -167,7 +167,7 @@ private Q_SLOTS:
         QCOMPARE(prices.index(0, 0).data().toDouble(), 420.);
     }
 
-    // Only amount fields refuse scanned codes.
+    // A number is scanned into a normal text field while input is queued. Only fields for amounts refuse scanned codes.
     void scannedNumberIsQueued()
     {
         QWidget window;
@@ -198,7 +198,7 @@ private Q_SLOTS:
         QTRY_COMPARE(name.text(), "Bo Baker");
     }
 
-    // On the next screen, the same key could mean something else.
+    // The user presses a shortcut twice. On the next screen, the same key could have another function.
     void repeatedShortcutRunsOnce()
     {
         QWidget window;
@@ -234,7 +234,7 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
-    // The selection can start a request, such as reloading a list.
+    // The user selects a value with Enter. That starts a request, such as reloading a list.
     void enterInDropDownPressesNoButton()
     {
         TypeAhead::start();
@@ -260,7 +260,8 @@ private Q_SLOTS:
         QCOMPARE(okPressCount, 0);
     }
 
-    // Queued keys must not answer a question, as the user hasn't read it yet.
+    // A queued shortcut opens a form or a question. The next key goes to the form, but doesn't answer the question,
+    // because the user hasn't read it yet.
     void queuedKeysGoToOpenedForm()
     {
         QWidget window;
@@ -292,7 +293,7 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
-    // The request doesn't block the window.
+    // The dialog sends a request that doesn't block the window. Meanwhile, the user presses Enter again.
     void anotherEnterDoesNotSendAgain()
     {
         QWidget window;
@@ -322,7 +323,7 @@ private Q_SLOTS:
         QCOMPARE(sent.size(), 1);
     }
 
-    // While "Post charge" was disabled, the keys after its shortcut posted a refund.
+    // The user presses the shortcut of a disabled button and types on. The following keys could post a wrong amount.
     void rejectedShortcutDiscardsFollowingKeys()
     {
         QWidget window;
@@ -363,8 +364,8 @@ private Q_SLOTS:
              }},
             {"unassigned shortcut", [&] { pressKey(Qt::Key_K, Qt::AltModifier); }},
             {"refused amount", [&] { rejectField(amount, "enter_amount"); }}};
-        for (const auto &[name, refuse] : rejectionWays) {
-            refuse();
+        for (const auto &[name, reject] : rejectionWays) {
+            reject();
             typeAmountAndEnter();
             QVERIFY2(form->text().isEmpty() && amount->text().isEmpty() && postCount == 0, name);
             waitForTypingPause();
@@ -374,7 +375,7 @@ private Q_SLOTS:
             form->clear();
             amount->clear();
             form->setFocus();
-            refuse();
+            reject();
             pressKey(Qt::Key_Escape); // Esc works as usual, and ends the rejection
             pressKey(Qt::Key_7);
             QVERIFY2(std::exchange(isFormLeft, false) && form->text() + amount->text() == "7", name);
@@ -384,7 +385,8 @@ private Q_SLOTS:
         }
     }
 
-    // The digits after a rejected key may have been meant for another field.
+    // The user presses an unassigned shortcut while typing a number. The following digits may be meant for another
+    // field.
     void rejectedKeyDiscardsRestOfNumber()
     {
         QWidget window;
@@ -419,7 +421,8 @@ private Q_SLOTS:
         }
     }
 
-    // The button may show the next amount by then, or a question may have opened under the pointer.
+    // At the second press, the button may already apply to the next amount, or a question may have opened under the
+    // pointer.
     void secondPressOfDoubleClickIsIgnored()
     {
         QWidget window;
@@ -444,24 +447,24 @@ private Q_SLOTS:
         });
         window.show();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
-        const auto clickButton = [&](const QWidget &button, auto times) {
+        const auto clickButton = [&](const QWidget &button, auto clickFunction) {
             const QPoint place(button.x() + 8, button.geometry().center().y()); // also hits the check box
-            times(window.windowHandle(), Qt::LeftButton, Qt::KeyboardModifiers(), place, -1);
+            clickFunction(window.windowHandle(), Qt::LeftButton, Qt::KeyboardModifiers(), place, -1);
         };
-        constexpr auto once = [](auto... where) { QTest::mouseClick(where...); };
-        constexpr auto twice = [](auto... where) { QTest::mouseDClick(where...); };
+        constexpr auto singleClick = [](auto... arguments) { QTest::mouseClick(arguments...); };
+        constexpr auto doubleClick = [](auto... arguments) { QTest::mouseDClick(arguments...); };
         for (const auto *button : {static_cast<const QWidget *>(&order), static_cast<const QWidget *>(&step),
                                    static_cast<const QWidget *>(&box), static_cast<const QWidget *>(&asks)})
-            clickButton(*button, twice);
+            clickButton(*button, doubleClick);
         QCOMPARE(pressedButtons, "ossbb?");
-        clickButton(above, once); // the user can't have seen this button yet
+        clickButton(above, singleClick); // the user can't have seen this button yet
         QCOMPARE(pressedButtons, "ossbb?");
         QTest::qWait(400);
-        clickButton(above, once);
-        clickButton(order, once);
-        clickButton(order, once);
+        clickButton(above, singleClick);
+        clickButton(order, singleClick);
+        clickButton(order, singleClick);
         DoubleClickFilter::recordTargetChange(&order);
-        clickButton(order, once);
+        clickButton(order, singleClick);
         QCOMPARE(pressedButtons, "ossbb?!oo");
     }
 
@@ -593,7 +596,7 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
-    // On a new workstation, no screen can open before the codes are loaded.
+    // The user clicks a button that is disabled until the codes of a new workstation are loaded.
     void clickWaitsUntilButtonIsEnabled()
     {
         OCContainer window;
@@ -609,7 +612,8 @@ private Q_SLOTS:
         QTRY_COMPARE(openCount, 1);
     }
 
-    // Any click discards a pending search.
+    // While a code is being looked up, the user clicks. A click on "Cancel" discards the queued keys; during a search
+    // (DiscardKeys), any click does.
     void clickOnCancelDiscardsQueuedKeys()
     {
         QWidget window;
@@ -624,18 +628,18 @@ private Q_SLOTS:
         connect(&next, &QLineEdit::returnPressed, &window, [&] { ++enterCount; });
         connect(&cancel, &QPushButton::clicked, &window, [&] { ++cancelCount; });
         const QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, {}, "\t");
-        const auto clickWidget = [&](const QWidget &place) {
-            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place.geometry().center());
+        const auto clickWidget = [&](const QWidget &target) {
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, target.geometry().center());
         };
-        for (const auto &[kind, place, waits] :
+        for (const auto &[clickPolicy, target, isClickQueued] :
              {std::tuple(TypeAhead::QueueClick, static_cast<QWidget *>(&next), true),
               std::tuple(TypeAhead::QueueClick, static_cast<QWidget *>(&cancel), false),
               std::tuple(TypeAhead::DiscardKeys, static_cast<QWidget *>(&next), false)}) {
             code.setFocus();
-            auto codeLookupPause = TypeAhead::pauseInput(&code, tab, kind);
+            auto codeLookupPause = TypeAhead::pauseInput(&code, tab, clickPolicy);
             QTest::keyClick(window.windowHandle(), Qt::Key_Return);
-            clickWidget(*place);
-            QCOMPARE(TypeAhead::isQueueing(), waits);
+            clickWidget(*target);
+            QCOMPARE(TypeAhead::isQueueing(), isClickQueued);
             codeLookupPause.reset();
             QTRY_VERIFY(!TypeAhead::isQueueing());
         }
@@ -649,7 +653,7 @@ private Q_SLOTS:
         QCOMPARE(enterCount, 1);
     }
 
-    // Half a name must not be left in the field.
+    // A queued letter is discarded because its field was rejected. The rest of the name is ignored, too.
     void rejectedTextIsDiscardedCompletely()
     {
         QWidget window;
@@ -667,7 +671,7 @@ private Q_SLOTS:
         QCOMPARE(name.text(), "u");
     }
 
-    // The keys were typed for the previous form.
+    // The keys were queued for the previous form, before the payment form was displayed.
     void paymentFormDiscardsQueuedKeys()
     {
         QWidget window;
@@ -705,7 +709,8 @@ private Q_SLOTS:
         QCOMPARE(paymentCount, 2);
     }
 
-    // A field that keeps the focus must not emit editingFinished.
+    // The reply to an earlier key press tries to move the focus. The field keeps it, and must not emit
+    // editingFinished().
     void lateReplyDoesNotStealFocus()
     {
         QWidget window;
@@ -768,7 +773,7 @@ private Q_SLOTS:
         waitForTypingPause();
         pressKey(Qt::Key_Return);
         QCOMPARE(answerCount, 2);
-        // After this time the user has read the question.
+        // The question has been open for so long that the user has read it.
         askToDiscard();
         QTest::qWait(int(TypeAhead::typingPause.count()) + 50);
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, QPoint(8, 8));
@@ -800,18 +805,18 @@ private Q_SLOTS:
         QWidget window;
         NumericTextinput amount;
         QVERIFY(showAndFocusField(window, amount));
-        int answerCount = 0, waits = 0;
+        int answerCount = 0, postponedCount = 0;
         const auto pressKey = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
-        for (const int seen : {0, int(TypeAhead::shortTypingPause.count()) + 50}) {
+        for (const int visibleTime : {0, int(TypeAhead::shortTypingPause.count()) + 50}) {
             TheAlert::show("A door card?", {}, TheAlert::YES | TheAlert::NO, nullptr,
                            {&window, [&](TheAlert::Button) { ++answerCount; }},
-                           {.defaultButtonFlag = TheAlert::YES, .onPostponed = {&window, [&] { ++waits; }}});
-            QTest::qWait(seen);
+                           {.defaultButtonFlag = TheAlert::YES, .onPostponed = {&window, [&] { ++postponedCount; }}});
+            QTest::qWait(visibleTime);
             pressKey(Qt::Key_5);
         }
         pressKey(Qt::Key_Return);
         QCOMPARE(amount.text(), "55");
-        QVERIFY(answerCount == 0 && waits == 2);
+        QVERIFY(answerCount == 0 && postponedCount == 2);
     }
 
     void inputMethodTextIsQueued()

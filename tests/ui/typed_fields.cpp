@@ -463,13 +463,13 @@ private Q_SLOTS:
         QCOMPARE(field.text(), "2024-05-09");
         // The first click into an unfocused field selects the whole date. The next one places the cursor.
         text->clearFocus();
-        const auto typeDigits = [text] {
+        const auto clickAfterMonth = [text] {
             QTest::mouseClick(text, Qt::LeftButton, {}, {text->fontMetrics().horizontalAdvance("2024-05"), 8});
         };
-        typeDigits();
+        clickAfterMonth();
         pressKeys("20240510");
         QCOMPARE(field.text(), "2024-05-10");
-        typeDigits();
+        clickAfterMonth();
         QVERIFY(text->cursorPosition() > 4);
         QTest::mouseDClick(text, Qt::LeftButton, {}, {text->fontMetrics().horizontalAdvance("2024-05"), 8});
         pressKeys("20240511");
@@ -478,21 +478,21 @@ private Q_SLOTS:
         text->clearFocus();
         field.setFocus();
         for (const auto *date : {"2024-05-12", "2024-05-13"}) {
-            typeDigits();
+            clickAfterMonth();
             pressKeys(QByteArray(date).replace("-", ""));
             QCOMPARE(field.text(), date);
             rejectField(&field, "Invalid_date_validate");
         }
-        typeDigits();
-        typeDigits(); // to correct a single digit
+        clickAfterMonth();
+        clickAfterMonth(); // to correct a single digit
         QVERIFY(text->cursorPosition() > 4);
         // A click behind a missing digit must not start the date again.
-        for (const auto *again : {"7", "20240517"}) {
+        for (const auto *nextKeys : {"7", "20240517"}) {
             field.setSelectedDate({});
             QTest::keyClick(text, Qt::Key_Home);
             pressKeys("2024051");
             QTest::mouseClick(text, Qt::LeftButton, {}, {text->width() * 3 / 4, text->height() / 2});
-            pressKeys(again);
+            pressKeys(nextKeys);
             QCOMPARE(field.text(), "2024-05-17");
         }
     }
@@ -759,17 +759,17 @@ private Q_SLOTS:
         Column{&field, &after, stretch}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
-        for (const bool isAnother : {false, true}) {
+        for (const bool isNewRecord : {false, true}) {
             field.setSelectedDate(QDateTime({2027, 6, 30}, {}));
-            for (const auto *slip : {"1231T", "1331T"}) {
+            for (const auto *invalidKeys : {"1231T", "1331T"}) {
                 field.setFocus();
-                pressKeys(slip);
+                pressKeys(invalidKeys);
                 QCOMPARE(valueText(field.selectedDate()), "");
             }
-            if (isAnother)
+            if (isNewRecord)
                 field.setSelectedDate({});
             QVERIFY(focusInvalidField(&window));
-            QCOMPARE(valueText(field.selectedDate()), isAnother ? "" : "2027-06-30 00:00");
+            QCOMPARE(valueText(field.selectedDate()), isNewRecord ? "" : "2027-06-30 00:00");
             QVERIFY(!focusInvalidField(&window));
         }
     }
@@ -783,9 +783,9 @@ private Q_SLOTS:
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         for (QWidget *field : std::initializer_list<QWidget *>{&price, &nights})
-            for (const auto *slip : {"12,50T", "3o0ET", "3o0"}) {
+            for (const auto *invalidKeys : {"12,50T", "3o0ET", "3o0"}) {
                 field->setFocus();
-                pressKeys(slip);
+                pressKeys(invalidKeys);
                 QVERIFY(focusInvalidField(&window));
                 field->hide(); // as when the user switches between steps
                 field->show();

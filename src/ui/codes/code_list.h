@@ -27,7 +27,7 @@ struct CodeList
     std::array<const char *, 2> match{"descriptEn", "descript"};
     std::array<Column, 5> columns{{{"code", "code", 90}, {"descript|descriptEn", "descript", 230}}};
 
-    bool multiple = false;       // several codes, separated by ","
+    bool multiple = false;       // the field may contain several codes, separated by ","
     bool tree = false;           // a row whose field "children" is a list is a category
     bool needsOkButton = false;  // a click selects a row, but only the OK button below the list accepts it
     bool hasNames = false;       // the user may type names, although no column is called "name"

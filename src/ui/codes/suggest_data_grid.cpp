@@ -138,25 +138,25 @@ void SuggestDataGrid::highlightMatch(const QString &newText, bool newIsTyped)
     if (list.tree && !isTyped)
         for (int row = records->rowCount() - 1; row >= 0; --row)
             grid->expandItem(row, false);
-    int first = -1;
+    int firstMatch = -1;
     for (const auto &row : std::as_const(rows)) {
         for (const auto &category : list.tree ? candidates.parentCategories(row) : QVariantList())
-            if (const int number = records->findRow(category); number >= 0)
-                grid->expandItem(number);
-        if (const int number = records->findRow(row); number >= 0) {
+            if (const int rowNumber = records->findRow(category); rowNumber >= 0)
+                grid->expandItem(rowNumber);
+        if (const int rowNumber = records->findRow(row); rowNumber >= 0) {
             // If the field accepts any text, Enter accepts the typed text and not a row. So no row must look selected.
             if (!list.acceptsAnyText || !isTyped)
-                grid->selectionModel()->select(records->index(number, 0),
+                grid->selectionModel()->select(records->index(rowNumber, 0),
                                                QItemSelectionModel::Select | QItemSelectionModel::Rows);
-            first = first < 0 ? number : std::min(first, number);
+            firstMatch = firstMatch < 0 ? rowNumber : std::min(firstMatch, rowNumber);
         }
     }
-    if (first < 0) {
+    if (firstMatch < 0) {
         grid->scrollToTop();
         return;
     }
-    grid->selectionModel()->setCurrentIndex(records->index(first, 0), QItemSelectionModel::NoUpdate);
-    grid->scrollTo(records->index(first, 0), QAbstractItemView::PositionAtTop);
+    grid->selectionModel()->setCurrentIndex(records->index(firstMatch, 0), QItemSelectionModel::NoUpdate);
+    grid->scrollTo(records->index(firstMatch, 0), QAbstractItemView::PositionAtTop);
 }
 
 QVariantList SuggestDataGrid::selectedItems() const { return grid->selectedItems(); }

@@ -100,7 +100,7 @@ void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
     const bool replacesText = isTyped || text != edit->text();
     isTyped = isCommittedByEnter = false;
     lastValidValue = {text, rows};
-    keyword = text;
+    lastSearchText = text;
     searchTimer.stop();
     if (replacesText) {
         edit->setText(text);
@@ -246,9 +246,9 @@ bool SuggestDataInput::hasCurrentRows() const
 
 void SuggestDataInput::search(const QString &text)
 {
-    if (text == keyword)
+    if (text == lastSearchText)
         return;
-    keyword = text;
+    lastSearchText = text;
     if (!edit->hasFocus())
         return;
     // If the field accepts any text, the list opens only when there are suggestions for it.
@@ -290,7 +290,7 @@ void SuggestDataInput::fillPanel()
 {
     if (preOpenWndFunction)
         runCatchingErrors(preOpenWndFunction);
-    keyword = text();
+    lastSearchText = text();
     if (isTyped)
         panel()->highlightMatch(lastValidValue.first, false); // opens only the category of this code
     updateSuggestions();
@@ -357,16 +357,16 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
     // room whose number begins with it.
     const auto typed = text().trimmed();
     const bool mayBePartial = isTyped && hasSuggestion && !hasUserSelection && !candidates.find(typed).isValid();
-    if (mayBePartial && list.exists && checkedCode.first != typed) {
+    if (mayBePartial && list.exists && lastExistenceCheck.first != typed) {
         inputPause = TypeAhead::pauseInput(this, *key);
         list.exists(typed, {this, [this, typed](bool exists) {
-                                checkedCode = {typed, exists};
+                                lastExistenceCheck = {typed, exists};
                                 inputPause.reset();
                             }});
         return true;
     }
     const bool isCompleteCode =
-        mayBePartial && (list.exists ? std::exchange(checkedCode, {}).second
+        mayBePartial && (list.exists ? std::exchange(lastExistenceCheck, {}).second
                                      : isKnownCode(list, typed, panel()->selectedItems().first()));
     closeDropDown();
     if (hasUserSelection || (isTyped && hasSuggestion && !isCompleteCode))

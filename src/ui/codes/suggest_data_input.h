@@ -189,19 +189,19 @@ private:
 
     using Value = std::pair<QString, QVariantList>; // the text and the records of its codes
     Value lastValidValue;                           // restored when a code is rejected
-    QString keyword;                                // the text of the last search
+    QString lastSearchText;                         // the text of the last search
     std::optional<QString> requestedText{};         // the text of the pending request
     std::optional<QString> loadedForText{};         // the text for which the records were fetched
     QVariantList items;
     QStringList unknownCodes;
-    QString unlistedCodes;                // codes that were in the field before, but aren't in the list any more
-    std::pair<QString, bool> checkedCode; // an unlisted text, and whether the server knows the code
-    std::shared_ptr<void> inputPause;     // while set, keys are queued because the records haven't arrived
-    bool isTyped = false;                 // the text was edited since the last validation
-    bool isValidating = false;            // the typed code will be validated when its records arrive
-    bool isCommittedByEnter = false;      // the user has pressed Enter, so a single match is accepted
-    bool isOutdated = false;              // the code tables have changed since the records were fetched
-    Value reportedValue;                  // the value when changed() was last emitted
+    QString unlistedCodes;                       // codes that were in the field before, but aren't in the list any more
+    std::pair<QString, bool> lastExistenceCheck; // an unlisted text, and whether the server knows the code
+    std::shared_ptr<void> inputPause;            // while set, keys are queued because the records haven't arrived
+    bool isTyped = false;                        // the text was edited since the last validation
+    bool isValidating = false;                   // the typed code will be validated when its records arrive
+    bool isCommittedByEnter = false;             // the user has pressed Enter, so a single match is accepted
+    bool isOutdated = false;                     // the code tables have changed since the records were fetched
+    Value reportedValue;                         // the value when changed() was last emitted
 };
 
 // A code of one of the hotel's catalogues.

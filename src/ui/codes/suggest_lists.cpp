@@ -18,7 +18,7 @@
 
 namespace {
 
-Money money(const QVariant &row, const char *field)
+Money amountFromField(const QVariant &row, const char *field)
 {
     Money amount;
     convertTo(QMetaType::fromType<Money>(), &amount, value(row, field));
@@ -77,23 +77,23 @@ QWidget *roomControls(SuggestDataGrid *panel, MatchesFloor matchesFloor)
     setPlaceholder(floor, "floor");
     floor->setFixedWidth(Theme::size(80));
     floor->setAttribute(Qt::WA_InputMethodEnabled, false);
-    const auto states = createCheckBoxes(roomStates);
+    const auto stateBoxes = createCheckBoxes(roomStates);
     const auto applyFilter = [=] {
         // Hides the unchecked states instead of showing only the checked ones, because there may be states without a
         // checkbox.
-        panel->setFilter([=, hidden = checkedValues(states, false),
+        panel->setFilter([=, hidden = checkedValues(stateBoxes, false),
                           typed = floor->text().trimmed()](const QVariant &room) {
             return !hidden.contains(value(room, "flag").toString()) && (typed.isEmpty() || matchesFloor(room, typed));
         });
     };
     QList<QWidget *> controls{floor};
-    for (auto *box : states) {
+    for (auto *box : stateBoxes) {
         QObject::connect(box, &QCheckBox::toggled, panel, applyFilter);
         controls.append(box);
     }
     QObject::connect(floor, &QLineEdit::textChanged, panel, applyFilter);
     QObject::connect(panel, &SuggestDataGrid::closed, floor, [=] {
-        states[0]->setChecked(true);
+        stateBoxes[0]->setChecked(true);
         floor->clear();
     });
     applyFilter();
@@ -118,18 +118,23 @@ QVariant roomState(const QVariant &row)
     return flag;
 }
 
-QVariant charge(const QVariant &row) { return QVariant::fromValue(money(row, "charge")); }
+QVariant charge(const QVariant &row) { return QVariant::fromValue(amountFromField(row, "charge")); }
 QVariant price(const QVariant &row) { return QVariant::fromValue(Money(value(row, "price").toDouble())); }
 
-QVariant accountBalance(const QVariant &row) { return QVariant::fromValue(money(row, "pay") - money(row, "charge")); }
+QVariant accountBalance(const QVariant &row)
+{
+    return QVariant::fromValue(amountFromField(row, "pay") - amountFromField(row, "charge"));
+}
 
 QVariant availableBalance(const QVariant &row)
 {
     const auto tag = value(row, "tag").toString();
     if (tag == u"BASE")
-        return QVariant::fromValue(money(row, "pay") - money(row, "charge") + money(row, "credit") -
-                                   money(row, "freeze"));
-    return tag == u"TIMES" ? QVariant::fromValue(money(row, "times_pay") - money(row, "times_charge")) : QVariant();
+        return QVariant::fromValue(amountFromField(row, "pay") - amountFromField(row, "charge") +
+                                   amountFromField(row, "credit") - amountFromField(row, "freeze"));
+    return tag == u"TIMES"
+               ? QVariant::fromValue(amountFromField(row, "times_pay") - amountFromField(row, "times_charge"))
+               : QVariant();
 }
 
 void fetchActivityName(const QString &code, const Callback<QString> &name)
@@ -175,11 +180,11 @@ QWidget *roomFilterByLowestNumber(SuggestDataGrid *panel)
 {
     return roomControls(panel, [](const QVariant &room, const QString &typed) {
         bool isNumber = false;
-        const double number = typed.toDouble(&isNumber);
+        const double typedNumber = typed.toDouble(&isNumber);
         const auto matches = [&](const QString &text, auto compare) {
             bool valid = text.isEmpty();
-            const double other = valid ? 0 : text.toDouble(&valid);
-            return isNumber && valid && compare(other, number);
+            const double roomValue = valid ? 0 : text.toDouble(&valid);
+            return isNumber && valid && compare(roomValue, typedNumber);
         };
         if (typed.size() < 3)
             return matches(value(room, "floor").toString(), std::equal_to<>());
@@ -190,11 +195,11 @@ QWidget *roomFilterByLowestNumber(SuggestDataGrid *panel)
 
 QWidget *workStationFilter(SuggestDataGrid *panel)
 {
-    const auto states = createCheckBoxes(stationStates);
+    const auto stateBoxes = createCheckBoxes(stationStates);
     QList<QWidget *> controls;
-    for (auto *box : states) {
+    for (auto *box : stateBoxes) {
         QObject::connect(box, &QCheckBox::toggled, panel, [=] {
-            panel->setFilter([statuses = checkedValues(states)](const QVariant &station) {
+            panel->setFilter([statuses = checkedValues(stateBoxes)](const QVariant &station) {
                 return statuses.isEmpty() || statuses.contains(value(station, "status").toString());
             });
         });

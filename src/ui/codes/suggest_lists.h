@@ -8,11 +8,11 @@ class SuggestCallback;
 // screen:
 //     constexpr CodeList SuggestCountry{.match = {"descriptEn"}};
 namespace SuggestLists {
-QVariant hourRate(const QVariant &row);  // price / hours, such as "88 / 4"
-QVariant roomState(const QVariant &row); // clean or dirty, vacant or occupied
+QVariant hourRate(const QVariant &row);  // returns the price and the hours, such as "88 / 4"
+QVariant roomState(const QVariant &row); // returns whether the room is clean or dirty, vacant or occupied
 QVariant charge(const QVariant &row);
 QVariant price(const QVariant &row);
-QVariant accountBalance(const QVariant &row); // payments minus charges
+QVariant accountBalance(const QVariant &row); // returns payments minus charges
 // Returns payments minus charges, plus credit, minus frozen amounts. For a prepaid card, returns the remaining visits
 // instead.
 QVariant availableBalance(const QVariant &row);
@@ -27,12 +27,12 @@ QWidget *workStationFilter(SuggestDataGrid *panel);
 inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
 } // namespace SuggestLists
 
-// Codes with a description in two languages
+// Lists of codes that have a description in two languages.
 inline constexpr CodeList SuggestCodeDescript{}, SuggestCodeBase{}, SuggestRsvType{.allCodesSource = "code_rsv_type"},
     SuggestCmsCode{.allCodesSource = "code_cms"}, SuggestDescReason{.allCodesSource = "CodeReason"};
 inline constexpr CodeList SuggestTransaction{.isForPosting = true};
 inline constexpr CodeList SuggestMultCodeDescript{.multiple = true}, SuggestMultRoomType{.multiple = true};
-// Room types with the number of rooms that are free on every night of the stay
+// A list of room types with the number of rooms that are free on every night of the stay.
 inline constexpr CodeList ResrvSuggestRoomTypeForSimple{.columns = {{SuggestLists::code,
                                                                      SuggestLists::descript,
                                                                      {"sellable", "sellable", 80},
@@ -41,7 +41,7 @@ inline constexpr CodeList ResrvSuggestRoomTypeForSimple{.columns = {{SuggestList
 inline constexpr CodeList SuggestCodeLabel{.descript = "label",
                                            .columns = {{SuggestLists::code, {"label", "descript", 230}}}};
 
-// Rates and room types
+// Lists of rates and room types.
 inline constexpr CodeList SuggestRateCode{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"market", "market", 80}}}, .allCodesSource = "rate_code"};
 inline constexpr CodeList SuggestRateCodeWithCompany{
@@ -60,7 +60,7 @@ inline constexpr CodeList SuggestHourRmType{.key = "rmtype",
 inline constexpr CodeList SuggestSalesActivity{
     .descript = "descript", .match = {"descript"}, .hasNames = true, .translate = SuggestLists::fetchActivityName};
 
-// Rooms. Only their numbers are searched, not their descriptions.
+// A list of rooms. Only their numbers are searched, not their descriptions.
 inline constexpr CodeList SuggestRmno{.match = {},
                                       .columns = {{{"code", "room_no", 90},
                                                    SuggestLists::descript,
@@ -69,21 +69,22 @@ inline constexpr CodeList SuggestRmno{.match = {},
                                                    {"flag", "status", 90, SuggestLists::roomState}}},
                                       .exists = SuggestLists::fetchRoomExists,
                                       .controls = SuggestLists::roomFilter};
-// Like SuggestRmno, but with another filter: up to two digits are a floor, longer numbers the lowest room to show
+// Like SuggestRmno, but with another filter: the user types up to two digits for a floor, or more for the lowest room
+// number to show.
 inline constexpr CodeList SuggestRmnoMaster = [] {
     auto list = SuggestRmno;
     list.controls = SuggestLists::roomFilterByLowestNumber;
     return list;
 }();
 
-// People and companies
+// Lists of people and companies.
 inline constexpr CodeList SuggestUserList{
     .descript = "descript", .match = {"descript"}, .columns = {{SuggestLists::code, {"descript", "name", 200}}}};
 inline constexpr CodeList SuggestSalesMan{.descript = "name|descriptEn",
                                           .columns = {{SuggestLists::code, {"name|descriptEn", "name", 200}}},
                                           .allCodesSource = "sales_man"};
 inline constexpr CodeList SuggestScanNamePanel{.key = "name",
-                                               // No description, because the ID number has its own field.
+                                               // This list has no description, because the ID number has its own field.
                                                .descript = "",
                                                .columns = {{{"name", "name", 160}, {"idNo", "id_no_gridColumn", 190}}},
                                                .acceptsAnyText = true};
@@ -93,7 +94,7 @@ inline constexpr CodeList SuggestGuestProfie{.key = "id",
                                              .isServerSearch = true,
                                              .hidesCode = true};
 
-// Accounts, and articles that can be charged to them
+// Lists of accounts, and of articles that can be charged to them.
 inline constexpr CodeList SuggestArticle{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"price", "price", 80, SuggestLists::price}}},
     .isForPosting = true};
@@ -111,7 +112,7 @@ inline constexpr CodeList SuggestCodeDescriptSta{
                  {"pay", "balance", 90, SuggestLists::accountBalance},
                  {"credit", "card_availBalance", 90, SuggestLists::availableBalance}}},
     .hidesCode = true};
-// Payment codes, grouped by category
+// Lists of payment codes, grouped by category.
 inline constexpr CodeList SuggestAdvancedPayMent{
     .tree = true, .isForPosting = true, .allCodesSource = "CodeTransaction"};
 inline constexpr CodeList SuggestSingleTree{.tree = true, .needsOkButton = true};

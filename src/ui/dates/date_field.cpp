@@ -51,9 +51,9 @@ QDateTime MaskedDateField::selectedDate() const
 
 QString MaskedDateField::fault() const
 {
-    const bool isReadable =
+    const bool isTextValid =
         !isEdited || input->mask().hasPart(DateParts::Day) || parseTypedDate().isValid() || isCleared();
-    return isReadable ? QString() : Language::text("Invalid_date_validate");
+    return isTextValid ? QString() : Language::text("Invalid_date_validate");
 }
 
 void MaskedDateField::setSelectedDate(const QDateTime &date)
@@ -70,11 +70,11 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
     isEdited = false;
     value = newValue;
     previousValue = {};
-    const auto before = text();
+    const auto previousText = text();
     input->setText(labelFunction ? labelFunction(value) : input->mask().formatDate(value));
     // If the text hasn't changed, the error stays, because the user hasn't corrected the text. For example, a time
     // field may only have got another date.
-    text() == before ? clearValueError(this) : clearFieldError(this);
+    text() == previousText ? clearValueError(this) : clearFieldError(this);
     if (isDropDownOpen())
         showInPanel(value);
     if (!isUnchanged)
@@ -84,9 +84,9 @@ void MaskedDateField::setSelectedDate(const QDateTime &date)
 void MaskedDateField::applyUserValue(const QDateTime &date)
 {
     clearFieldError(this);
-    const auto before = value;
+    const auto oldValue = value;
     setSelectedDate(date);
-    if (value != before)
+    if (value != oldValue)
         Q_EMIT changed();
 }
 
@@ -108,11 +108,11 @@ bool MaskedDateField::commitTypedDate(bool isLeaving)
         return false;
     }
     // If the field is already empty because of an invalid text, the last valid value is used.
-    const auto before = value.isValid() ? value : previousValue;
+    const auto lastValidValue = value.isValid() ? value : previousValue;
     applyUserValue(date);
     if (isValid)
         return true;
-    previousValue = before;
+    previousValue = lastValidValue;
     rejectAfterLeaving(this, Language::text("Invalid_date_validate"), [this] {
         if (!previousValue.isValid())
             return Language::text("Invalid_date_validate");
@@ -219,12 +219,12 @@ RangeDateField::RangeDateField(QWidget *parent)
 
 CalendarPad *RangeDateField::makePad()
 {
-    auto *days = new RangeDatePad;
-    connect(days, &CalendarPad::dayClicked, this, [this](QDate day) {
+    auto *rangePad = new RangeDatePad;
+    connect(rangePad, &CalendarPad::dayClicked, this, [this](QDate day) {
         if (selectedDate() == day.startOfDay())
             Q_EMIT changed();
     });
-    return days;
+    return rangePad;
 }
 
 void RangeDateField::fillPanel()
@@ -267,17 +267,17 @@ QDateTime TimeField::withTime(QTime time) const
 
 DateField *makeBirthdayField()
 {
-    auto *birth = new DateField;
-    birth->yearNavigationEnabled = true;
-    birth->initialDate = {QDate::currentDate().year() - 35, 1, 1};
+    auto *field = new DateField;
+    field->yearNavigationEnabled = true;
+    field->initialDate = {QDate::currentDate().year() - 35, 1, 1};
     const auto validRange = [] { return DateRange{{1900, 1, 1}, QDate::currentDate()}; };
-    birth->selectableRange = validRange();
-    birth->parseFunction = [validRange](const QDateTime &base, const QString &text, const QString &format) {
+    field->selectableRange = validRange();
+    field->parseFunction = [validRange](const QDateTime &base, const QString &text, const QString &format) {
         const auto date = DateField::stringToDate(base, text, format);
         // Computed again, because the program may run for several days.
         return validRange().contains(date.date()) ? date : QDateTime();
     };
-    return birth;
+    return field;
 }
 
 QWidget *DateFieldEditor(QWidget *parent, const QVariant &) { return new DateField(parent); }

@@ -34,9 +34,9 @@ void LightDateInput::setSelectedDate(const QDateTime &date)
 void LightDateInput::applyUserValue(QDate newDay)
 {
     clearFieldError(this); // even if the user picks the day that is already selected
-    const QDate before = day;
+    const QDate previousDay = day;
     setSelectedDate(newDay.startOfDay());
-    if (day != before)
+    if (day != previousDay)
         Q_EMIT changed();
 }
 
@@ -90,22 +90,22 @@ static QDateTime parseFutureDate(const DateField &field, const QDateTime &base, 
 {
     const auto parts = parseDateParts(text, format);
     // The field was empty before, so only these four digits are known.
-    const bool isFirstInput = !base.isValid() && field.isOnlyYearTyped();
-    const int typed = isFirstInput ? text.first(4).toInt() : parts ? parts->orZero(DateParts::Year) : 0;
-    if (typed < 100 || typed >= 1900)
+    const bool wasFieldEmpty = !base.isValid() && field.isOnlyYearTyped();
+    const int typedMonthAndDay = wasFieldEmpty ? text.first(4).toInt() : parts ? parts->orZero(DateParts::Year) : 0;
+    if (typedMonthAndDay < 100 || typedMonthAndDay >= 1900)
         return DateField::stringToDate(base, text, format);
     // The typed digits are replaced by zeros, so that stringToDate() uses the year of `base`. For example, the user
     // types 0301 over 2024-02-29. The text is then 0301-02-29, which would be invalid, because the year 301 had no
     // February 29.
-    const auto date = isFirstInput ? QDate::currentDate().startOfDay()
-                                   : DateField::stringToDate(base, "0000" + text.sliced(4), format);
-    if (!field.isOnlyYearTyped() || !date.isValid() || (!isFirstInput && date.date() != base.date()))
+    const auto date = wasFieldEmpty ? QDate::currentDate().startOfDay()
+                                    : DateField::stringToDate(base, "0000" + text.sliced(4), format);
+    if (!field.isOnlyYearTyped() || !date.isValid() || (!wasFieldEmpty && date.date() != base.date()))
         return {};
     // After midnight, guests can still arrive for the previous day, until the hotel closes that business day.
     const auto today = DateUtils::serverTime().date(), bizDay = DateUtils::bizDate.value().date();
-    const auto first = bizDay.isValid() ? std::min(today, bizDay) : today;
-    const bool isInNextYear = typed < first.month() * 100 + first.day();
-    const QDate day(first.year() + isInNextYear, typed / 100, typed % 100);
+    const auto earliestDay = bizDay.isValid() ? std::min(today, bizDay) : today;
+    const bool isInNextYear = typedMonthAndDay < earliestDay.month() * 100 + earliestDay.day();
+    const QDate day(earliestDay.year() + isInNextYear, typedMonthAndDay / 100, typedMonthAndDay % 100);
     return day.isValid() ? dateTimeAt(day, date.time()) : QDateTime();
 }
 

@@ -150,29 +150,29 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
     const auto *segment = segmentAt(state.caret);
     if (!segment)
         return state;
-    const auto write = [&] {
+    const auto writeDigit = [&] {
         state.text[state.caret] = QChar(u'0' + digit);
         state.caret = editablePosition(state.caret + 1);
     };
     const auto [least, most] = numberLimits(state.text, segment->part);
-    const bool first = state.caret == segment->start;
-    const QChar other = state.text[first ? state.caret + 1 : state.caret - 1];
-    const int otherDigit = EditMaskInput::isDigit(other) ? other.digitValue() : 0;
-    const int value = first ? digit * 10 + otherDigit : otherDigit * 10 + digit;
-    if (segment->part == DateParts::Year || (first && value <= most)) {
-        write();
+    const bool isFirstDigit = state.caret == segment->start;
+    const QChar otherCharacter = state.text[isFirstDigit ? state.caret + 1 : state.caret - 1];
+    const int otherDigit = EditMaskInput::isDigit(otherCharacter) ? otherCharacter.digitValue() : 0;
+    const int value = isFirstDigit ? digit * 10 + otherDigit : otherDigit * 10 + digit;
+    if (segment->part == DateParts::Year || (isFirstDigit && value <= most)) {
+        writeDigit();
         return state;
     }
-    if (first && digit == most / 10) {
+    if (isFirstDigit && digit == most / 10) {
         state.text[state.caret + 1] = defaultCharacter;
-        write();
+        writeDigit();
         return state;
     }
-    if (first)
+    if (isFirstDigit)
         return completeWithOneDigit(state, *segment, digit);
     if (value < least || value > most)
         return rejectDigit(state);
-    write();
+    writeDigit();
     if (segment->part == DateParts::Month)
         reduceDayToMonth(state.text);
     return state;
@@ -206,27 +206,29 @@ TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &ty
     // Whether the part is complete. That may already be the case after one digit: a month that begins with 4 can only
     // be 04.
     const auto isComplete = [&] { return state.caret != lastSegment->start + 1; };
-    const auto first = [&] { return state.text[lastSegment->start].digitValue(); };
+    const auto firstDigit = [&] { return state.text[lastSegment->start].digitValue(); };
     const auto canComplete = [&] {
         return lastSegment->part < DateParts::Minute &&
-               (isComplete() || first() >= numberLimits(state.text, lastSegment->part).first);
+               (isComplete() || firstDigit() >= numberLimits(state.text, lastSegment->part).first);
     };
-    const auto completed = [&] { return isComplete() ? state : completeWithOneDigit(state, *lastSegment, first()); };
-    for (const QChar key : typed) {
+    const auto completedState = [&] {
+        return isComplete() ? state : completeWithOneDigit(state, *lastSegment, firstDigit());
+    };
+    for (const QChar character : typed) {
         const auto *segment = segmentAt(state.caret);
-        if (EditMaskInput::isDigit(key)) {
+        if (EditMaskInput::isDigit(character)) {
             // After a separator and a complete part, another digit is invalid: 02-30 must not become February 3.
             if (!segment || (lastSegment && isComplete() && lastSegment->start == afterSeparator))
                 return rejectDigit(state);
             lastSegment = state.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
-            state = typeDigit(state, key.digitValue());
+            state = typeDigit(state, character.digitValue());
             continue;
         }
         const bool isInYear = segment && segment->part == DateParts::Year && state.caret > segment->start;
-        if (!separators.contains(key) || isInYear || (lastSegment && !canComplete()))
+        if (!separators.contains(character) || isInYear || (lastSegment && !canComplete()))
             return rejectDigit(state);
         if (lastSegment)
-            state = completed();
+            state = completedState();
         lastSegment = nullptr;
         afterSeparator = state.caret;
     }
@@ -237,7 +239,7 @@ TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &ty
         return state;
     // If the digit can't stand alone, the missing one becomes a blank, and the caret stays there, so that the user can
     // type it.
-    return canComplete() ? completed() : TextWithCaret{rejectDigit(state).text, state.caret};
+    return canComplete() ? completedState() : TextWithCaret{rejectDigit(state).text, state.caret};
 }
 
 TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) const

@@ -12,7 +12,7 @@
 
 namespace {
 
-int columnOf(QDate date, int firstDayOfWeek) { return (date.dayOfWeek() + 7 - firstDayOfWeek) % 7; }
+int weekdayColumn(QDate date, int firstDayOfWeek) { return (date.dayOfWeek() + 7 - firstDayOfWeek) % 7; }
 
 QDate firstOfMonth(QDate date) { return {date.year(), date.month(), 1}; }
 
@@ -40,14 +40,14 @@ bool DatePadRules::isSelectable(QDate date) const
 QList<DayCell> monthCells(QDate month, const DatePadRules &rules, QDate selected)
 {
     const QDate first = firstOfMonth(month);
-    const int before = columnOf(first, rules.firstDayOfWeek);
-    QDate date = first.addDays(-(before ? before : 7));
+    const int daysBeforeFirst = weekdayColumn(first, rules.firstDayOfWeek);
+    QDate date = first.addDays(-(daysBeforeFirst ? daysBeforeFirst : 7));
     QList<DayCell> cells;
     for (int i = 0; i < 42; ++i, date = date.addDays(1)) {
-        const bool shown = date.month() == month.month();
+        const bool isInMonth = date.month() == month.month();
         cells.append({.text = QString::number(date.day()),
                       .date = date,
-                      .enabled = shown && rules.isSelectable(date),
+                      .enabled = isInMonth && rules.isSelectable(date),
                       .selected = date == selected || isInAnyRange(rules.selectedRanges, date),
                       .today = rules.showToday && date == QDate::currentDate()});
     }
@@ -57,17 +57,17 @@ QList<DayCell> monthCells(QDate month, const DatePadRules &rules, QDate selected
 QList<DayCell> dayRangeCells(QDate start, int days, QDate selected)
 {
     QList<DayCell> cells;
-    for (int i = columnOf(start, 0); i > 0; --i)
+    for (int i = weekdayColumn(start, 0); i > 0; --i)
         cells.append(DayCell{.enabled = false});
     for (int i = 0; i < days; ++i) {
         const QDate date = start.addDays(i);
-        const bool first = date.day() == 1;
-        cells.append({.text = first ? QLocale().standaloneMonthName(date.month(), QLocale::ShortFormat)
-                                    : QString::number(date.day()),
+        const bool isFirstOfMonth = date.day() == 1;
+        cells.append({.text = isFirstOfMonth ? QLocale().standaloneMonthName(date.month(), QLocale::ShortFormat)
+                                             : QString::number(date.day()),
                       .date = date,
                       .selected = date == selected,
                       .today = date == QDate::currentDate(),
-                      .bold = first,
+                      .bold = isFirstOfMonth,
                       .shaded = date.month() % 2 == 0});
     }
     return cells;
@@ -75,13 +75,13 @@ QList<DayCell> dayRangeCells(QDate start, int days, QDate selected)
 
 QStringList weekdayHeaders(int firstDayOfWeek, const QStringList &dayNames)
 {
-    QStringList heads;
+    QStringList headers;
     const QDate sunday(2024, 5, 5);
     for (int i = 0; i < 7; ++i) {
         const int day = (firstDayOfWeek + i) % 7;
-        heads.append(dayNames.value(day, DateUtils::format(sunday.addDays(day).startOfDay(), "EEE")));
+        headers.append(dayNames.value(day, DateUtils::format(sunday.addDays(day).startOfDay(), "EEE")));
     }
-    return heads;
+    return headers;
 }
 
 CalendarPad::CalendarPad(QWidget *parent)
@@ -165,9 +165,9 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
 void DatePad::showMonthOf(QDate date)
 {
     const QDate defaultDate = rules->initialDate.isValid() ? rules->initialDate : QDate::currentDate();
-    const QDate shown = date.isValid() ? date : defaultDate;
-    const QDate next(std::clamp(shown.year(), rules->minYear, rules->maxYear), shown.month(), 1);
-    if (std::exchange(firstOfDisplayedMonth, next) != next)
+    const QDate newDate = date.isValid() ? date : defaultDate;
+    const QDate newMonth(std::clamp(newDate.year(), rules->minYear, rules->maxYear), newDate.month(), 1);
+    if (std::exchange(firstOfDisplayedMonth, newMonth) != newMonth)
         Q_EMIT monthChanged();
 }
 
@@ -201,12 +201,14 @@ QList<DayCell> DatePad::makeCells() const
 
 void DatePad::moveByMonths(int months)
 {
-    const QDate next = firstOfDisplayedMonth.addMonths(months);
+    const QDate newMonth = firstOfDisplayedMonth.addMonths(months);
     const auto &[first, last] = rules->selectableRange;
-    const bool before = first.isValid() && next.addMonths(1) <= first, after = last.isValid() && next > last;
-    if (next.year() < rules->minYear || next.year() > rules->maxYear || (months < 0 ? before : after))
+    const bool isBeforeRange = first.isValid() && newMonth.addMonths(1) <= first,
+               isAfterRange = last.isValid() && newMonth > last;
+    if (newMonth.year() < rules->minYear || newMonth.year() > rules->maxYear ||
+        (months < 0 ? isBeforeRange : isAfterRange))
         return;
-    setDisplayedMonth(next);
+    setDisplayedMonth(newMonth);
 }
 
 bool DatePad::handleKey(int key)

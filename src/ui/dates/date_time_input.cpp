@@ -42,13 +42,13 @@ void DateTimeInput::completeTyping()
 {
     if (!isTyping())
         return;
-    auto done = completeText(currentText());
-    lastTypedPosition = std::max(lastTypedPosition, done.caret);
-    if (done.caret == done.text.size()) // the next digit replaces the text from its beginning
-        done.caret = dateMask.editablePosition(0);
+    auto completed = completeText(currentText());
+    lastTypedPosition = std::max(lastTypedPosition, completed.caret);
+    if (completed.caret == completed.text.size()) // the next digit replaces the text from its beginning
+        completed.caret = dateMask.editablePosition(0);
     entry = {};
-    incompleteText = done.text.contains(dateMask.defaultCharacter) ? done : TextWithCaret();
-    applyEdit(done);
+    incompleteText = completed.text.contains(dateMask.defaultCharacter) ? completed : TextWithCaret();
+    applyEdit(completed);
 }
 
 TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEvent &key)
@@ -60,10 +60,10 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
         // Removes the character that the user has typed last. The digits that it had replaced aren't restored, but
         // become blanks.
         entry.typed.chop(1);
-        auto &before = entry.before.text;
+        auto &textBeforeEntry = entry.before.text;
         for (int i = dateMask.applyText(entry.before, entry.typed).caret;
-             i < before.size() && dateMask.masks[i].accepts; ++i)
-            before[i] = dateMask.defaultCharacter;
+             i < textBeforeEntry.size() && dateMask.masks[i].accepts; ++i)
+            textBeforeEntry[i] = dateMask.defaultCharacter;
     } else if (!text.isEmpty() && (isDigit(text.front()) || (isContinuing && text.front().isPrint()))) {
         if (!isContinuing)
             entry = {.before = state};
@@ -72,9 +72,9 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
         // The key has no function here, such as Shift, which the user presses to type a colon.
         if (dateMask.applyKey(state, key.key()) == state)
             return state;
-        const TextWithCaret done{completeText(state).text, state.caret};
+        const TextWithCaret completed{completeText(state).text, state.caret};
         entry = {};
-        return dateMask.applyKey(done, key.key());
+        return dateMask.applyKey(completed, key.key());
     }
     entry.now = dateMask.applyText(entry.before, entry.typed);
     const bool isRejected =

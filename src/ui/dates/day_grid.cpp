@@ -27,10 +27,10 @@ void DayGrid::setCells(const QList<DayCell> &cells)
     hasPrices = std::any_of(displayedCells.begin(), displayedCells.end(),
                             [](const DayCell &cell) { return !cell.price.isEmpty(); });
     const QFontMetrics metrics(Theme::font(Theme::Secondary));
-    int width = 0;
+    int widestPrice = 0;
     for (const auto &cell : displayedCells)
-        width = std::max(width, metrics.horizontalAdvance(cell.price));
-    if (std::exchange(maxPriceWidth, width) != width || resized)
+        widestPrice = std::max(widestPrice, metrics.horizontalAdvance(cell.price));
+    if (std::exchange(maxPriceWidth, widestPrice) != widestPrice || resized)
         updateGeometry();
     update();
 }

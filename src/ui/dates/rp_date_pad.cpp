@@ -17,9 +17,9 @@ void RPDatePad::addPriceToDatePad(const QList<RPVo> &prices)
 
 QList<DayCell> RPDatePad::makeCells() const
 {
-    const int before = start.dayOfWeek() % 7;
-    auto cells = dayRangeCells(start.addDays(-before), before + actualDays(), selectedDay);
-    for (int i = 0; i < before; ++i)
+    const int daysBeforeStart = start.dayOfWeek() % 7;
+    auto cells = dayRangeCells(start.addDays(-daysBeforeStart), daysBeforeStart + actualDays(), selectedDay);
+    for (int i = 0; i < daysBeforeStart; ++i)
         cells[i].enabled = false;
     return cells;
 }

@@ -148,7 +148,7 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
 {
     const auto hasError = [](const QWidget *field) { return field && field->property("error").toBool(); };
     const bool isFirst = !std::exchange(wasClicked, true);
-    bool startsAgain =
+    bool retypesWholeText =
         hasSelectedText() || (isFirst && (isWithoutKeyPress || hasError(this) || hasError(parentWidget())));
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
@@ -157,8 +157,8 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
     int caret = editManager.editablePosition(cursorPositionAt(event->pos()));
     if (caret == text().size() && text().endsWith(editManager.defaultCharacter))
         caret = editManager.editablePosition(caret - 1, -1); // the last digit is missing, so the caret goes there
-    startsAgain |= event->type() == QEvent::MouseButtonDblClick;
-    const bool movesToStart =
-        !editManager.masks.isEmpty() && (startsAgain || caret == text().size() || text() == editManager.applyMask({}));
+    retypesWholeText |= event->type() == QEvent::MouseButtonDblClick;
+    const bool movesToStart = !editManager.masks.isEmpty() &&
+                              (retypesWholeText || caret == text().size() || text() == editManager.applyMask({}));
     setCursorPosition(movesToStart ? editManager.editablePosition(0) : caret);
 }

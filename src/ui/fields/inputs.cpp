@@ -241,16 +241,16 @@ ExtendButton::ExtendButton(const QString &textKey, const QIcon &icon, QWidget *p
     : QFrame(parent)
     , more(new QToolButton)
 {
-    auto *main = new QToolButton;
-    for (auto *button : {main, more})
+    auto *mainButton = new QToolButton;
+    for (auto *button : {mainButton, more})
         setStyleClass(button, "tile");
-    setText(main, textKey);
-    main->setIcon(icon);
+    setText(mainButton, textKey);
+    mainButton->setIcon(icon);
     more->setIcon(::icon("right"));
-    connect(main, &QToolButton::clicked, this, &ExtendButton::btnClick);
+    connect(mainButton, &QToolButton::clicked, this, &ExtendButton::btnClick);
     connect(more, &QToolButton::clicked, this, &ExtendButton::triClick);
     more->hide();
-    Row row{noMargin, main, more};
+    Row row{noMargin, mainButton, more};
     row->setSpacing(Theme::size(2));
     row.attachTo(this);
 }

@@ -45,7 +45,7 @@ void SexButtonBar::updateTexts()
         names.append(usesTextKeys && !key.isEmpty() ? Language::text(key)
                                                     : localizedValue(row, "descript|descriptEn").toString());
     }
-    const QSignalBlocker silent(this);
+    const QSignalBlocker signalBlocker(this);
     setTexts(names);
     setSelectedIndex(selected);
 }

@@ -143,7 +143,7 @@ void ButtonBar::setSelectedIndex(int index)
         setFocusProxy(selected);
     }
     if (auto *button = buttons.value(index)) {
-        const QSignalBlocker silent(this);
+        const QSignalBlocker signalBlocker(this);
         button->setChecked(true);
         if (isAncestorOf(QApplication::focusWidget()))
             button->setFocus();

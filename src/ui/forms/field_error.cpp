@@ -68,8 +68,8 @@ void showMessageBeside(QWidget *tip, const QWidget *field)
             if (const int weight = coverPenalty(other); weight > 0 && other != tip && other->isVisible() &&
                                                         !other->isAncestorOf(field) &&
                                                         !Popup::isCoveredByModalPopup(other)) {
-                const auto common = messageRect & rectInWindow(other);
-                covered += qint64(weight) * common.width() * common.height();
+                const auto overlap = messageRect & rectInWindow(other);
+                covered += qint64(weight) * overlap.width() * overlap.height();
             }
         if (covered < leastCovered) {
             leastCovered = covered;
@@ -282,7 +282,7 @@ static const Step *stepOf(const QWidget *field)
 
 // Returns the first field that has an error and can get the focus. Ignores hidden fields, such as a filter in a closed
 // drop-down list.
-static QWidget *firstFieldWith(QWidget *part, QString (*reasonOf)(const QWidget *))
+static QWidget *findFieldWithError(QWidget *part, QString (*reasonOf)(const QWidget *))
 {
     const auto fields = part->findChildren<QWidget *>() << part;
     const auto first = std::ranges::find_if(fields, [reasonOf](const QWidget *field) {
@@ -294,13 +294,13 @@ static QWidget *firstFieldWith(QWidget *part, QString (*reasonOf)(const QWidget 
 
 QString findInputError(QWidget *part)
 {
-    const auto *field = firstFieldWith(part, Control::inputError);
+    const auto *field = findFieldWithError(part, Control::inputError);
     return field ? Control::inputError(field) : QString();
 }
 
 bool focusInvalidField(QWidget *part)
 {
-    auto *field = firstFieldWith(part, fieldError);
+    auto *field = findFieldWithError(part, fieldError);
     if (!field)
         return false;
     auto reason = fieldError(field);

@@ -87,14 +87,14 @@ FormLayout::Widths FormLayout::widths(int width) const
             return widget ? std::max(widget->sizeHint().width(), widget->minimumWidth()) : item->sizeHint().width();
         };
         fullCaptionWidths[pair.column] = std::max(fullCaptionWidths[pair.column], preferredWidth(pair.caption));
-        auto &caption = result.captions[pair.column];
-        caption = fullCaptionWidths[pair.column];
+        auto &captionWidth = result.captions[pair.column];
+        captionWidth = fullCaptionWidths[pair.column];
         if (measures.maxHeaderWidth > 0)
-            caption = std::min(caption, scaled(measures.maxHeaderWidth));
+            captionWidth = std::min(captionWidth, scaled(measures.maxHeaderWidth));
         if (measures.headerWidth)
-            caption = scaled(*measures.headerWidth);
-        auto &field = result.fields[pair.column];
-        field = std::max(field, preferredWidth(pair.field));
+            captionWidth = scaled(*measures.headerWidth);
+        auto &fieldWidth = result.fields[pair.column];
+        fieldWidth = std::max(fieldWidth, preferredWidth(pair.field));
     }
     const int columns = int(result.fields.size());
     int availableWidth = width - scaled(measures.paddingLeft) - scaled(measures.paddingRight.value_or(0)) -
@@ -107,11 +107,11 @@ FormLayout::Widths FormLayout::widths(int width) const
             widestField = std::max(widestField, pair.field->sizeHint().width());
     result.gap = scaled(measures.horizontalGap);
     // If a row has fewer fields than others, its last field may also use the empty columns beside it.
-    int widestRestricted = 0;
+    int widestSingleColumnField = 0;
     for (qsizetype i = 0; i < pairs.size(); ++i)
         if (pairs[i].caption && (pairs[i].column == columns - 1 || pairs.value(i + 1).row == pairs[i].row))
-            widestRestricted = std::max(widestRestricted, pairs[i].field->sizeHint().width());
-    if (const int missingWidth = columns * widestRestricted - availableWidth;
+            widestSingleColumnField = std::max(widestSingleColumnField, pairs[i].field->sizeHint().width());
+    if (const int missingWidth = columns * widestSingleColumnField - availableWidth;
         measures.paddingRight && width > 0 && missingWidth > 0) {
         const int gaps = 2 * columns - 1, preferredGap = result.gap;
         result.gap =
@@ -137,7 +137,7 @@ FormLayout::Widths FormLayout::widths(int width) const
 
 int FormLayout::arrange(const QRect &rect, bool movesWidgets) const
 {
-    const auto [captions, fields, gap] = widths(rect.width());
+    const auto [captionWidths, fieldWidths, gap] = widths(rect.width());
     const int left = rect.x() + Theme::size(measures.paddingLeft);
     int y = rect.y() + Theme::size(measures.paddingTop);
     for (qsizetype first = 0, end = 0; first < pairs.size(); first = end) {
@@ -151,7 +151,7 @@ int FormLayout::arrange(const QRect &rect, bool movesWidgets) const
             const auto &pair = pairs[end];
             if (pair.field->isEmpty())
                 continue;
-            height = std::max(height, heightOf(pair.field, pair.caption ? fields[pair.column] : fullWidth));
+            height = std::max(height, heightOf(pair.field, pair.caption ? fieldWidths[pair.column] : fullWidth));
             if (pair.caption)
                 height = std::max(height, pair.caption->sizeHint().height());
         }
@@ -163,26 +163,26 @@ int FormLayout::arrange(const QRect &rect, bool movesWidgets) const
                     field->setGeometry({left, y, fullWidth, height});
                     continue;
                 }
-                const int fieldHeight = heightOf(field, fields[column]);
+                const int fieldHeight = heightOf(field, fieldWidths[column]);
                 const int captionHeight = caption->sizeHint().height();
                 const auto topOffset = [height, side = caption->alignment()](int captionHeight) {
                     return side & Qt::AlignTop      ? 0
                            : side & Qt::AlignBottom ? height - captionHeight
                                                     : (height - captionHeight) / 2;
                 };
-                caption->widget()->setGeometry(x, y + topOffset(captionHeight), captions[column], captionHeight);
-                int width = fields[column];
+                caption->widget()->setGeometry(x, y + topOffset(captionHeight), captionWidths[column], captionHeight);
+                int width = fieldWidths[column];
                 // The last field of a row may extend into the empty space beside it. Long texts and fields that stretch
                 // use all of it.
-                if (const int remainingWidth = left + fullWidth - x - captions[column] - gap; i == end - 1) {
+                if (const int remainingWidth = left + fullWidth - x - captionWidths[column] - gap; i == end - 1) {
                     const auto *widget = field->widget();
                     const bool stretches = widget && widget->sizePolicy().horizontalStretch() > 0;
                     const bool usesRemainingWidth = stretches || qobject_cast<const TextAreaCanEnter *>(widget);
                     width = std::max(width, usesRemainingWidth ? remainingWidth
                                                                : std::min(field->sizeHint().width(), remainingWidth));
                 }
-                field->setGeometry({x + captions[column] + gap, y + topOffset(fieldHeight), width, fieldHeight});
-                x += captions[column] + fields[column] + 2 * gap;
+                field->setGeometry({x + captionWidths[column] + gap, y + topOffset(fieldHeight), width, fieldHeight});
+                x += captionWidths[column] + fieldWidths[column] + 2 * gap;
             }
         }
         if (height > 0)
@@ -193,16 +193,16 @@ int FormLayout::arrange(const QRect &rect, bool movesWidgets) const
 
 QSize FormLayout::sizeHint() const
 {
-    const auto [captions, fields, gap] = widths(0);
+    const auto [captionWidths, fieldWidths, gap] = widths(0);
     // Must be rounded in the same way as in widths(). Otherwise, the captions may be one pixel too narrow, and be
     // shortened with "…".
-    const int edges = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
-    int width = edges;
-    for (int i = 0; i < fields.size(); ++i)
-        width += captions[i] + fields[i] + (i ? 2 : 1) * gap;
+    const int horizontalPadding = Theme::size(measures.paddingLeft) + Theme::size(measures.paddingRight.value_or(0));
+    int width = horizontalPadding;
+    for (int i = 0; i < fieldWidths.size(); ++i)
+        width += captionWidths[i] + fieldWidths[i] + (i ? 2 : 1) * gap;
     for (const auto &pair : pairs)
         if (!pair.caption)
-            width = std::max(width, edges + pair.field->sizeHint().width());
+            width = std::max(width, horizontalPadding + pair.field->sizeHint().width());
     return {width, heightForWidth(width)};
 }
 

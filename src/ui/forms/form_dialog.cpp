@@ -77,7 +77,7 @@ void FormDialog::closeAndReport()
     if (!shownFault)
         return;
     shownFault->isUserInformed = true;
-    openerFailure(*shownFault);
+    failureCallback(*shownFault);
 }
 
 void FormDialog::addLink(const QString &textKey, std::function<void()> function)

@@ -61,7 +61,7 @@ public:
     requires requires(const Both &handler) { handler.failed(); }
     void open(const Both &handler)
     {
-        openerFailure = handler.failed();
+        failureCallback = handler.failed();
         const Callback<> done = handler;
         open(done);
     }
@@ -86,7 +86,7 @@ private:
     void closeAndReport();
 
     QBoxLayout *buttons = nullptr;
-    Callback<Fault> openerFailure;
+    Callback<Fault> failureCallback;
     std::optional<Fault> shownFault; // the last failed save; the data behind the dialog may be outdated
     bool isDiscarded = false;
     bool isNew = true; // saving a new record twice would create a duplicate

@@ -61,10 +61,10 @@ void UntypedRecordStore::modify(const QVariant &row, const std::function<void(QV
 void UntypedRecordStore::fetchCurrent(const QVariant &row,
                                       const std::function<void(const QVariant &current)> &then) const
 {
-    const auto found = [store = *this, then](const QVariant &current) {
+    const auto handleCurrentRecord = [store = *this, then](const QVariant &current) {
         current.isValid() ? then(current) : store.reportDeleted();
     };
-    find(row, {UserManager::sessionContext(), inCallContext(found)});
+    find(row, {UserManager::sessionContext(), inCallContext(handleCurrentRecord)});
 }
 
 void UntypedRecordStore::send(const QVariant &record, const QVariant &current, const Callback<QVariant> &saved) const

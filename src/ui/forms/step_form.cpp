@@ -64,9 +64,9 @@ StepContainer::StepContainer(QWidget *parent, bool hasTitles)
     nextButton->installEventFilter(this);
     connect(nextButton, &QPushButton::clicked, this, &StepContainer::goToNextStep);
 
-    Column all{noMargin, previousButton, currentButton, {pages, 1}, nextButton};
-    all->setSpacing(0);
-    all.attachTo(this);
+    Column formLayout{noMargin, previousButton, currentButton, {pages, 1}, nextButton};
+    formLayout->setSpacing(0);
+    formLayout.attachTo(this);
 }
 
 StepContainer::~StepContainer()

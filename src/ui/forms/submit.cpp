@@ -236,16 +236,16 @@ void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
         BusyToken busy;
         std::shared_ptr<void> inputPause = TypeAhead::pauseInput();
     };
-    auto *waiting = new CodeListWait(*code);
-    waiting->busy = Service::blockWindow({waiting, [=] {
-                                              if (waiting->stopWaiting())
-                                                  then();
-                                          }});
+    auto *listWait = new CodeListWait(*code);
+    listWait->busy = Service::blockWindow({listWait, [=] {
+                                               if (listWait->stopWaiting())
+                                                   then();
+                                           }});
     const auto handleValidation = [=] {
-        if (waiting->stopWaiting())
+        if (listWait->stopWaiting())
             runAfterCodesLoaded(screen, then);
     };
-    connect(*code, &SuggestDataInput::validated, waiting, handleValidation, Qt::QueuedConnection);
+    connect(*code, &SuggestDataInput::validated, listWait, handleValidation, Qt::QueuedConnection);
 }
 
 void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdits> &then)
@@ -254,22 +254,22 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
     for (const auto *form : forms)
         for (const auto &row : form->rows)
             fields << row.control;
-    const auto tables = withInnerForms(forms);
-    const auto reportEdits = [tables] {
-        for (auto *form : tables)
+    const auto allForms = withInnerForms(forms);
+    const auto reportEdits = [allForms] {
+        for (auto *form : allForms)
             form->notifyAllEdits();
     };
-    const auto finish = [tables, then, id = idOf(forms.first()->shownRecord)] {
-        const auto *first = tables.first();
+    const auto validateAndPassEdits = [allForms, then, id = idOf(forms.first()->shownRecord)] {
+        const auto *first = allForms.first();
         if (idOf(first->shownRecord) != id)
             return;
-        for (auto *form : tables)
+        for (auto *form : allForms)
             if (!form->validate())
                 return;
         const auto before = first->shownRecord.isValid() ? first->shownRecord : QVariantMap();
         FormEdits typed{before, before};
         bool isOutcomeUnknown = false;
-        for (auto *form : tables) {
+        for (auto *form : allForms) {
             form->collectEdits(typed);
             isOutcomeUnknown |= form->isSaveOutcomeUnknown;
         }
@@ -280,10 +280,10 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
                 then(typed);
         };
         TheAlert::show(Language::text("again_in_doubt"), Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL,
-                       nullptr, {tables.first(), inCallContext(handleAnswer)},
+                       nullptr, {allForms.first(), inCallContext(handleAnswer)},
                        {.defaultButtonFlag = TheAlert::CANCEL, .yesLabel = Language::text("underway_send")});
     };
-    PendingSubmit::start(fields, reportEdits, finish);
+    PendingSubmit::start(fields, reportEdits, validateAndPassEdits);
 }
 
 QList<FieldTable *> FieldTable::withInnerForms(QList<FieldTable *> forms)
@@ -312,14 +312,14 @@ void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant>
     QStringList conflictTexts;
     QList<Edit> conflicts;
     for (const auto &edit : edits) {
-        const auto stored = value(serverRecord, edit.name);
-        QVariant storedValue(edit.now.metaType());
-        convertTo(storedValue.metaType(), storedValue.data(), stored);
-        if (edit.isCheckBox || stored == edit.before || storedValue == edit.now)
+        const auto serverValue = value(serverRecord, edit.name);
+        QVariant convertedServerValue(edit.now.metaType());
+        convertTo(convertedServerValue.metaType(), convertedServerValue.data(), serverValue);
+        if (edit.isCheckBox || serverValue == edit.before || convertedServerValue == edit.now)
             continue;
         conflicts << edit;
         conflictTexts << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
-                             shownText(edit.form ? edit.form->control(edit.name) : nullptr, stored);
+                             shownText(edit.form ? edit.form->control(edit.name) : nullptr, serverValue);
     }
     const auto merge = [edits = edits, serverRecord, merged] {
         auto record = serverRecord;

@@ -58,9 +58,9 @@ public:
         if (role != Qt::EditRole || !isValueCell(cell) || !store || (value.toDouble() < 0 && !table.allowsNegative))
             return false;
         auto changed = row(cell.row());
-        const auto before = ::value(changed, field(cell));
+        const auto oldValue = ::value(changed, field(cell));
         setCellValue(changed, field(cell), value.toDouble());
-        if (before != ::value(changed, field(cell)))
+        if (oldValue != ::value(changed, field(cell)))
             store->set({store->sheet, changed, field(cell), nameOf(changed, field(cell))});
         return true;
     }
@@ -128,16 +128,16 @@ void AutoSaveSheet::load(const QString &sheet)
                                     cells->table.isRecordPerRow);
     cells->table.source(
         sheet, Callback<Container>(this, latest([=, this, at = next->currentVersion()](const Container &answer) {
-                                       const auto show = [=, this] {
+                                       const auto showLoadedRows = [=, this] {
                                            next->load(answer.results, at);
                                            showSheet(next);
                                        };
                                        // If the user is typing, the rows are replaced later, because that would close
                                        // the cell editor and discard its text.
                                        if (state() == EditingState && (store == next || !isInvalidCellOpen(this)))
-                                           showArrivedRows = show;
+                                           showArrivedRows = showLoadedRows;
                                        else
-                                           show();
+                                           showLoadedRows();
                                    })));
 }
 
@@ -158,7 +158,7 @@ void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
 {
     if (const auto cell = currentIndex(); cell.isValid())
         lastCell = {cells->row(cell.row()), cell.column()};
-    const int top = verticalScrollBar()->value();
+    const int scrollPosition = verticalScrollBar()->value();
     if (store != next) {
         if (store)
             store->disconnect(this);
@@ -177,7 +177,7 @@ void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
         setCurrentIndex(cells->index(at, lastCell.second));
     else
         selectFirst();
-    verticalScrollBar()->setValue(top);
+    verticalScrollBar()->setValue(scrollPosition);
 }
 
 QVariantList AutoSaveSheet::rows() const { return cells->rows(); }

@@ -57,10 +57,10 @@ void CellStore::load(const QVariantList &newRows, int requestVersion)
 
 QVariantList CellStore::rowsWithPendingValues() const
 {
-    auto shown = rows;
+    auto rowsToShow = rows;
     for (const auto &pending : pendingValues)
-        applyTo(shown, pending.cell.row, pending.cell.field);
-    return shown;
+        applyTo(rowsToShow, pending.cell.row, pending.cell.field);
+    return rowsToShow;
 }
 
 void CellStore::set(const CellValue &cellValue)

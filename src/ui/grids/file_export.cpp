@@ -45,8 +45,8 @@ private:
     {
         QByteArray bytes;
         for (const T value : values) {
-            const T little = qToLittleEndian(value);
-            bytes.append(reinterpret_cast<const char *>(&little), sizeof little);
+            const T littleEndian = qToLittleEndian(value);
+            bytes.append(reinterpret_cast<const char *>(&littleEndian), sizeof littleEndian);
         }
         return bytes;
     }
@@ -85,44 +85,44 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &gri
             sheet += textCell(model.headerData(i, Qt::Horizontal).toString());
         }
     sheet += "</row>";
-    const std::function<void(const QVariantList &)> add = [&](const QVariantList &rows) {
+    const std::function<void(const QVariantList &)> addRows = [&](const QVariantList &rows) {
         for (const auto &row : rows) {
             sheet += "<row>";
             for (const int i : columns) {
                 const auto text = addMissingYear(model.localizedText(row, i),
                                                  localizedValue(row, model.columns[i].field).toDateTime());
-                const bool number = isNumber(model.cellValue(row, i)) && !text.isEmpty();
-                sheet += number ? "<c><v>" + text + "</v></c>" : textCell(text);
+                const bool isNumberCell = isNumber(model.cellValue(row, i)) && !text.isEmpty();
+                sheet += isNumberCell ? "<c><v>" + text + "</v></c>" : textCell(text);
             }
             sheet += "</row>";
             if (model.isTree && !hasUnloadedLines(row))
-                add(value(row, "children").value<QVariantList>());
+                addRows(value(row, "children").value<QVariantList>());
         }
     };
-    add(rows);
+    addRows(rows);
 
     const QByteArray xmlHeader = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)";
-    const QByteArray formats = "http://schemas.openxmlformats.org/";
-    const QByteArray types = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
-    const QByteArray relations = formats + "officeDocument/2006/relationships";
+    const QByteArray schemaBase = "http://schemas.openxmlformats.org/";
+    const QByteArray contentTypePrefix = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
+    const QByteArray relationshipSchema = schemaBase + "officeDocument/2006/relationships";
     ZipArchive archive;
     archive.add(
         "[Content_Types].xml",
-        xmlHeader + "<Types xmlns=\"" + formats + "package/2006/content-types\">" +
+        xmlHeader + "<Types xmlns=\"" + schemaBase + "package/2006/content-types\">" +
             "<Default Extension=\"rels\" ContentType=\"application/vnd.openxmlformats-package.relationships+xml\"/>"
             "<Override PartName=\"/xl/workbook.xml\" ContentType=\"" +
-            types + "sheet.main+xml\"/><Override PartName=\"/xl/sheet1.xml\" ContentType=\"" + types +
-            "worksheet+xml\"/></Types>");
-    const auto relation = [&](const QByteArray &type, const QByteArray &target) {
-        return xmlHeader + "<Relationships xmlns=\"" + formats +
-               "package/2006/relationships\"><Relationship Id=\"r1\" Type=\"" + relations + "/" + type +
+            contentTypePrefix + "sheet.main+xml\"/><Override PartName=\"/xl/sheet1.xml\" ContentType=\"" +
+            contentTypePrefix + "worksheet+xml\"/></Types>");
+    const auto relationshipsXml = [&](const QByteArray &type, const QByteArray &target) {
+        return xmlHeader + "<Relationships xmlns=\"" + schemaBase +
+               "package/2006/relationships\"><Relationship Id=\"r1\" Type=\"" + relationshipSchema + "/" + type +
                "\" Target=\"" + target + "\"/></Relationships>";
     };
-    const QByteArray xmlNamespace = "xmlns=\"" + formats + "spreadsheetml/2006/main\"";
-    archive.add("_rels/.rels", relation("officeDocument", "xl/workbook.xml"));
-    archive.add("xl/_rels/workbook.xml.rels", relation("worksheet", "sheet1.xml"));
+    const QByteArray xmlNamespace = "xmlns=\"" + schemaBase + "spreadsheetml/2006/main\"";
+    archive.add("_rels/.rels", relationshipsXml("officeDocument", "xl/workbook.xml"));
+    archive.add("xl/_rels/workbook.xml.rels", relationshipsXml("worksheet", "sheet1.xml"));
     archive.add("xl/workbook.xml",
-                xmlHeader + "<workbook " + xmlNamespace + " xmlns:r=\"" + relations +
+                xmlHeader + "<workbook " + xmlNamespace + " xmlns:r=\"" + relationshipSchema +
                     "\"><sheets><sheet name=\"Mivo\" sheetId=\"1\" r:id=\"r1\"/></sheets></workbook>");
     archive.add("xl/sheet1.xml", xmlHeader + "<worksheet " + xmlNamespace + "><cols>" + widths.toUtf8() +
                                      "</cols><sheetData>" + sheet.toUtf8() + "</sheetData></worksheet>");
@@ -131,11 +131,12 @@ QByteArray FileExportUtil::spreadsheet(const QVariantList &rows, const Grid &gri
 
 void FileExportUtil::exportXls(const QVariantList &rows, Grid *grid)
 {
-    QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    if (!documents.exists())
-        documents = QDir::home();
+    QDir documentsFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    if (!documentsFolder.exists())
+        documentsFolder = QDir::home();
     const auto name = DateUtils::format(DateUtils::localTime(), "YYYYMMDD-JJNNSS") + ".xlsx";
-    auto *dialog = new QFileDialog(grid, Language::text("output_to_micro_excel"), documents.filePath(name), "*.xlsx");
+    auto *dialog =
+        new QFileDialog(grid, Language::text("output_to_micro_excel"), documentsFolder.filePath(name), "*.xlsx");
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix("xlsx");

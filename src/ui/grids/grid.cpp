@@ -96,56 +96,56 @@ void Grid::setRows(const QVariantList &rows)
     }
     if (rows.isEmpty())
         rowOrigin = SelectedByUser;
-    QSet<QString> selected, open;
+    QSet<QString> selectedKeys, openKeys;
     const auto selectedRows = selectedItems();
-    const auto before = isReplacementOf && !selectedRows.isEmpty() ? keys() : QSet<QString>();
+    const auto oldKeys = isReplacementOf && !selectedRows.isEmpty() ? keys() : QSet<QString>();
     for (const auto &item : selectedRows)
-        selected.insert(records->keyOf(item));
+        selectedKeys.insert(records->keyOf(item));
     for (int row = 0; records->isTree && row < records->rowCount(); ++row)
         if (records->isOpen(row))
-            open.insert(records->key(row));
+            openKeys.insert(records->key(row));
     const auto current = currentIndex();
     auto currentKey = current.isValid() ? records->key(current.row()) : QString();
-    for (auto *keys : {&selected, &open})
+    for (auto *keys : {&selectedKeys, &openKeys})
         keys->remove({}); // rows without a key can't be found again
-    const int top = verticalScrollBar()->value();
+    const int scrollPosition = verticalScrollBar()->value();
     const bool hadSelection = selectionModel()->hasSelection();
 
     isReplacingRows = true;
     fittedRows.clear();
     records->setRows(rows);
-    for (int row = 0; !open.isEmpty() && row < records->rowCount(); ++row)
-        if (open.contains(records->key(row)) && (!canExpand || canExpand(records->row(row), true)))
+    for (int row = 0; !openKeys.isEmpty() && row < records->rowCount(); ++row)
+        if (openKeys.contains(records->key(row)) && (!canExpand || canExpand(records->row(row), true)))
             records->setOpen(row, true);
     QSet<QString> replacements, replaced;
-    for (int row = 0; !before.isEmpty() && row < records->rowCount(); ++row)
-        for (const auto &item : before.contains(records->key(row)) ? QVariantList() : selectedRows)
+    for (int row = 0; !oldKeys.isEmpty() && row < records->rowCount(); ++row)
+        for (const auto &item : oldKeys.contains(records->key(row)) ? QVariantList() : selectedRows)
             if (isReplacementOf(records->row(row), item)) {
                 replacements.insert(records->key(row));
                 replaced.insert(records->keyOf(item));
             }
-    selected.subtract(replaced).unite(replacements);
+    selectedKeys.subtract(replaced).unite(replacements);
     if (replaced.contains(currentKey))
         currentKey.clear();
-    QItemSelection found;
-    for (int row = 0; !selected.isEmpty() && row < records->rowCount(); ++row)
-        if (selected.contains(records->key(row))) {
+    QItemSelection newSelection;
+    for (int row = 0; !selectedKeys.isEmpty() && row < records->rowCount(); ++row)
+        if (selectedKeys.contains(records->key(row))) {
             const int first = row;
-            while (row + 1 < records->rowCount() && selected.contains(records->key(row + 1)))
+            while (row + 1 < records->rowCount() && selectedKeys.contains(records->key(row + 1)))
                 ++row;
-            found.select(records->index(first, 0), records->index(row, records->columnCount() - 1));
+            newSelection.select(records->index(first, 0), records->index(row, records->columnCount() - 1));
         }
     if (records->rowCount() > 0 && current.isValid()) {
         // The current row, from which the arrow keys move on, stays the same. If it doesn't exist any more, the row at
         // the same position becomes the current one.
         const int newPosition = records->findKey(currentKey);
-        const int row = newPosition >= 0  ? newPosition
-                        : found.isEmpty() ? std::min(current.row(), records->rowCount() - 1)
-                                          : found.first().top();
+        const int row = newPosition >= 0         ? newPosition
+                        : newSelection.isEmpty() ? std::min(current.row(), records->rowCount() - 1)
+                                                 : newSelection.first().top();
         selectionModel()->setCurrentIndex(records->index(row, current.column()), QItemSelectionModel::NoUpdate);
-        selectionModel()->select(found, QItemSelectionModel::ClearAndSelect);
+        selectionModel()->select(newSelection, QItemSelectionModel::ClearAndSelect);
     }
-    verticalScrollBar()->setValue(top);
+    verticalScrollBar()->setValue(scrollPosition);
     if (!areColumnsFitted ||
         mustFitColumnsAgain()) // if no text is cut off, the columns have the same widths on all pages
         fitColumnWidths();
@@ -160,13 +160,13 @@ QVariantList Grid::selectedItems() const
 {
     QVariantList rows;
     const auto ranges = selectionModel()->selection();
-    QList<int> numbers;
+    QList<int> rowNumbers;
     for (const auto &range : ranges)
         for (int row = range.top(); row <= range.bottom(); ++row)
-            numbers.append(row);
-    std::sort(numbers.begin(), numbers.end());
-    numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
-    for (const int row : numbers)
+            rowNumbers.append(row);
+    std::sort(rowNumbers.begin(), rowNumbers.end());
+    rowNumbers.erase(std::unique(rowNumbers.begin(), rowNumbers.end()), rowNumbers.end());
+    for (const int row : rowNumbers)
         rows.append(records->row(row));
     return rows;
 }
@@ -179,11 +179,11 @@ QString Grid::itemKeyAt(QPoint position) const
 
 void Grid::selectKey(const QString &key)
 {
-    const int number = records->findKey(key);
-    if (number < 0)
+    const int rowNumber = records->findKey(key);
+    if (rowNumber < 0)
         clearSelection();
     else
-        selectRow(number);
+        selectRow(rowNumber);
 }
 
 void Grid::selectWhere(const std::function<bool(const QVariant &)> &matches)
@@ -208,22 +208,22 @@ QStringList Grid::namesOf(const QVariantList &rows) const
 
 QSet<QString> Grid::keys() const
 {
-    QSet<QString> all;
+    QSet<QString> allKeys;
     for (int row = 0; row < records->rowCount(); ++row)
-        all.insert(records->key(row));
-    return all;
+        allKeys.insert(records->key(row));
+    return allKeys;
 }
 
 // If there are several new rows, because a colleague has also added one, selects the row with the highest key, which
 // was added last.
 void Grid::selectAddedRow(const QSet<QString> &keysBefore)
 {
-    int added = -1;
+    int addedRow = -1;
     for (int row = 0; row < records->rowCount(); ++row)
         if (!keysBefore.contains(records->key(row)) &&
-            (added < 0 || records->key(row).toDouble() > records->key(added).toDouble()))
-            added = row;
-    added < 0 ? clearSelection() : selectRow(added);
+            (addedRow < 0 || records->key(row).toDouble() > records->key(addedRow).toDouble()))
+            addedRow = row;
+    addedRow < 0 ? clearSelection() : selectRow(addedRow);
 }
 
 void Grid::expandItem(int row, bool open)
@@ -258,12 +258,12 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
     const auto isEditable = [this](const QModelIndex &cell) { return bool(records->flags(cell) & Qt::ItemIsEditable); };
     const int step = (hint == QAbstractItemDelegate::EditNextItem) - (hint == QAbstractItemDelegate::EditPreviousItem);
-    const QPersistentModelIndex typed = currentIndex();
+    const QPersistentModelIndex editedCell = currentIndex();
     QTableView::closeEditor(editor, isToFill ? QAbstractItemDelegate::NoHint : hint);
     // Tab has found no other cell that can be edited.
-    const bool isPassed = step && (!isEditable(currentIndex()) || currentIndex() == typed);
+    const bool isPassed = step && (!isEditable(currentIndex()) || currentIndex() == editedCell);
     if (isPassed)
-        setCurrentIndex(typed);
+        setCurrentIndex(editedCell);
     else if (step)
         rowOrigin = ReachedByEnter;
     if (const auto rows = std::exchange(rowsAfterEditing, {}))
@@ -321,18 +321,18 @@ bool Grid::isCellToFill(const QModelIndex &cell) const
 bool Grid::selectCellToFill(bool inSameColumn)
 {
     const int columns = records->columnCount();
-    const auto find = [&](int first, int step) {
+    const auto findCellToFill = [&](int first, int step) {
         auto cell = records->index(first / columns, first % columns);
         for (int i = first; cell.isValid() && !isCellToFill(cell); cell = records->index(i / columns, i % columns))
             i += step;
         return cell;
     };
-    const auto from = editableCell();
-    const int column = std::max(0, from.column()), place = from.row() * columns + column;
-    auto next = inSameColumn ? find(place + columns, columns) : find(place + 1, 1);
+    const auto currentCell = editableCell();
+    const int column = std::max(0, currentCell.column()), cellNumber = currentCell.row() * columns + column;
+    auto next = inSameColumn ? findCellToFill(cellNumber + columns, columns) : findCellToFill(cellNumber + 1, 1);
     // If cells above were skipped, the user may not have noticed that this was the last row.
-    if (!next.isValid() && inSameColumn && !find(column, columns).isValid())
-        next = find(0, 1);
+    if (!next.isValid() && inSameColumn && !findCellToFill(column, columns).isValid())
+        next = findCellToFill(0, 1);
     if (next.isValid())
         setCurrentIndex(next);
     rowOrigin = ReachedByEnter;
@@ -622,7 +622,7 @@ int Grid::requiredWidth(int column) const
 
 // Whether the column needs at most a quarter more than its default width. If the columns don't fit into the window
 // anyway, such a column gets the width that it needs, so that its texts aren't cut off by a few letters.
-static bool isNearDefaultWidth(int need, int defaultWidth) { return need <= defaultWidth * 5 / 4; }
+static bool isNearDefaultWidth(int neededWidth, int defaultWidth) { return neededWidth <= defaultWidth * 5 / 4; }
 
 // Whether the widths of the columns have to be computed again: if a number is cut off, or if another text is cut off
 // although a different column is wider than necessary.
@@ -633,8 +633,8 @@ bool Grid::mustFitColumnsAgain() const
     for (int i = 0; i < records->columnCount(); ++i) {
         if (isColumnHidden(i) || records->columns[i].width <= 0)
             continue;
-        const int need = requiredWidth(i), missingWidth = need - columnWidth(i);
-        const bool needsFullWidth = scrolls && isNearDefaultWidth(need, Theme::size(records->columns[i].width));
+        const int neededWidth = requiredWidth(i), missingWidth = neededWidth - columnWidth(i);
+        const bool needsFullWidth = scrolls && isNearDefaultWidth(neededWidth, Theme::size(records->columns[i].width));
         if (missingWidth > 0 && (needsFullWidth || records->isNumberColumn(i)))
             return true;
         hasCutText |= missingWidth > 0;
@@ -653,7 +653,7 @@ void Grid::fitColumnWidths()
         return;
     struct Column
     {
-        int number, width, need, widthWithArrow, defaultWidth;
+        int index, width, neededWidth, widthWithArrow, defaultWidth;
     };
     QList<Column> columns;
     int availableWidth = viewport()->width(), remarkColumn = -1, widestTextColumn = -1, extraForNumbers = 0;
@@ -665,12 +665,15 @@ void Grid::fitColumnWidths()
         const bool isText = column.kind == GridColumn::Text;
         const bool isNumber = isText && records->isNumberColumn(i);
         // The user needs space to type a text, even if the cells are still empty.
-        const int need = std::max(requiredWidth(i), column.editor && !isNumber ? defaultWidth : 0),
-                  widthWithArrow = isText ? std::max(horizontalHeader()->sectionSizeHint(i), need) : defaultWidth;
+        const int neededWidth = std::max(requiredWidth(i), column.editor && !isNumber ? defaultWidth : 0),
+                  widthWithArrow =
+                      isText ? std::max(horizontalHeader()->sectionSizeHint(i), neededWidth) : defaultWidth;
         if (isText ? !isNumber : column.kind == GridColumn::Wrapped)
             remarkColumn = int(columns.size());
-        const int extraWidth = isNumber && need > defaultWidth ? std::max(0, sizeHintForColumn(i) - defaultWidth) : 0;
-        columns.append({i, std::min(defaultWidth, need) + extraWidth, need, widthWithArrow, defaultWidth});
+        const int extraWidth =
+            isNumber && neededWidth > defaultWidth ? std::max(0, sizeHintForColumn(i) - defaultWidth) : 0;
+        columns.append(
+            {i, std::min(defaultWidth, neededWidth) + extraWidth, neededWidth, widthWithArrow, defaultWidth});
         availableWidth -= columns.last().width;
         extraForNumbers += extraWidth;
         if (isText && !isNumber && (widestTextColumn < 0 || columns.last().width > columns[widestTextColumn].width))
@@ -678,9 +681,9 @@ void Grid::fitColumnWidths()
     }
     if (columns.isEmpty())
         return;
-    QList<Column *> order;
+    QList<Column *> columnsByMissingWidth;
     for (auto &column : columns)
-        order << &column;
+        columnsByMissingWidth << &column;
     // Makes the widest text column narrower, so that the numbers fit. If the columns wouldn't fit even without the
     // extra width for numbers, the user has to scroll anyway.
     if (widestTextColumn >= 0 && availableWidth + extraForNumbers >= 0) {
@@ -688,27 +691,27 @@ void Grid::fitColumnWidths()
         columns[widestTextColumn].width -= reduction;
         availableWidth += reduction;
     }
-    const auto grow = [&](int Column::*wanted) {
-        const auto missingWidth = [wanted](const Column *column) { return column->*wanted - column->width; };
-        std::stable_sort(order.begin(), order.end(),
+    const auto growColumnsTo = [&](int Column::*targetWidth) {
+        const auto missingWidth = [targetWidth](const Column *column) { return column->*targetWidth - column->width; };
+        std::stable_sort(columnsByMissingWidth.begin(), columnsByMissingWidth.end(),
                          [&](auto *a, auto *b) { return missingWidth(a) < missingWidth(b); });
-        for (auto *column : std::as_const(order)) {
+        for (auto *column : std::as_const(columnsByMissingWidth)) {
             const int extraWidth = std::clamp(missingWidth(column), 0, std::max(0, availableWidth));
             column->width += extraWidth;
             availableWidth -= extraWidth;
         }
     };
-    grow(&Column::need);
-    grow(&Column::widthWithArrow);
-    grow(&Column::defaultWidth);
+    growColumnsTo(&Column::neededWidth);
+    growColumnsTo(&Column::widthWithArrow);
+    growColumnsTo(&Column::defaultWidth);
     if (availableWidth < 0)
         for (auto &column : columns)
-            if (isNearDefaultWidth(column.need, column.defaultWidth))
-                column.width = column.need;
+            if (isNearDefaultWidth(column.neededWidth, column.defaultWidth))
+                column.width = column.neededWidth;
     columns[remarkColumn < 0 ? columns.size() - 1 : remarkColumn].width += std::max(0, availableWidth);
     isFittingColumns = true;
     for (const auto &column : std::as_const(columns))
-        setColumnWidth(column.number, column.width);
+        setColumnWidth(column.index, column.width);
     isFittingColumns = false;
     areColumnsFitted = records->rowCount() > 0;
 }

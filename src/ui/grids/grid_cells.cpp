@@ -37,8 +37,8 @@ int textMargin() { return Theme::size(Theme::Gap); }
 // aligned with the texts of other cells.
 QRect messageRect(const QRect &cell)
 {
-    const int more = textMargin() - int(HtmlText({}, {}).documentMargin());
-    return cell.adjusted(more, 0, -more, 0);
+    const int extraMargin = textMargin() - int(HtmlText({}, {}).documentMargin());
+    return cell.adjusted(extraMargin, 0, -extraMargin, 0);
 }
 
 } // namespace
@@ -137,7 +137,7 @@ void GridCellDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opti
 }
 
 // Returns the position of a tooltip above its cell, so that it covers neither the cell nor the row below.
-static QPoint tipAbove(const QRect &cell, QSize tip, const QWidget *view)
+static QPoint toolTipPosition(const QRect &cell, QSize tip, const QWidget *view)
 {
     const QPoint corner = view->mapToGlobal(QPoint(cell.center().x() - tip.width() / 2, cell.top() - tip.height()));
     const QRect screenArea = view->screen()->availableGeometry();
@@ -157,7 +157,7 @@ bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, con
     const auto tip = std::find_if(windows.begin(), windows.end(),
                                   [](const QWidget *window) { return window->inherits("QTipLabel"); });
     if (isTextCut && tip != windows.end())
-        (*tip)->move(tipAbove(option.rect & view->viewport()->rect(), (*tip)->size(), view->viewport()));
+        (*tip)->move(toolTipPosition(option.rect & view->viewport()->rect(), (*tip)->size(), view->viewport()));
     return true;
 }
 
@@ -171,8 +171,8 @@ QWidget *GridCellDelegate::createEditor(QWidget *parent, const QStyleOptionViewI
     // close the editor. So a FocusOut event is sent to the field itself.
     if (auto *field = qobject_cast<DropField *>(editor))
         connect(field, &DropField::committed, field, [field] {
-            QFocusEvent leaves(QEvent::FocusOut);
-            QCoreApplication::sendEvent(field, &leaves);
+            QFocusEvent focusOut(QEvent::FocusOut);
+            QCoreApplication::sendEvent(field, &focusOut);
         });
     return editor;
 }
@@ -213,8 +213,8 @@ QString GridCellDelegate::linkAt(const QRect &cell, const QModelIndex &index, QP
     if (records->columns[index.column()].kind != GridColumn::Message)
         return {};
     const auto messageArea = messageRect(cell);
-    const HtmlText body(records->text(records->row(index.row()), index.column()), QFont(), messageArea.width());
-    return body.documentLayout()->anchorAt(point - messageArea.topLeft());
+    const HtmlText message(records->text(records->row(index.row()), index.column()), QFont(), messageArea.width());
+    return message.documentLayout()->anchorAt(point - messageArea.topLeft());
 }
 
 int GridCellDelegate::heightFor(const QModelIndex &index, int width) const
@@ -249,8 +249,8 @@ void SelectAllHeader::paintSection(QPainter *painter, const QRect &rect, int sec
     const int rows = records->rowCount();
     QStyleOptionButton box;
     box.initFrom(view);
-    const int side = style()->pixelMetric(QStyle::PM_IndicatorWidth);
-    box.rect = {rect.x() + textMargin(), rect.center().y() - side / 2, side, side};
+    const int boxSize = style()->pixelMetric(QStyle::PM_IndicatorWidth);
+    box.rect = {rect.x() + textMargin(), rect.center().y() - boxSize / 2, boxSize, boxSize};
     box.state |= rows > 0 && selection->selectedRows().size() == rows ? QStyle::State_On : QStyle::State_Off;
     style()->drawPrimitive(QStyle::PE_IndicatorItemViewItemCheck, &box, painter, view);
 }

@@ -33,22 +33,22 @@ std::optional<QRgb> colourFromField(QByteArrayView field, const QVariant &value)
     return valid && rgb <= 0xFFFFFF ? std::optional(rgb) : std::nullopt;
 }
 
-std::optional<QRgb> serverColour(const QVariant &record)
+std::optional<QRgb> colourFromRecord(const QVariant &record)
 {
     std::optional<QRgb> lowest;
-    const auto take = [&lowest](std::optional<QRgb> rgb) {
+    const auto keepLowest = [&lowest](std::optional<QRgb> rgb) {
         if (rgb && (!lowest || *rgb < *lowest))
             lowest = rgb;
     };
     if (const RecordType *type = RecordType::of(record.metaType())) {
         for (const RecordField &field : type->fields) {
             if (field.name.startsWith("c_0x"))
-                take(colourFromField(field.name, field.value(record.constData())));
+                keepLowest(colourFromField(field.name, field.value(record.constData())));
         }
     } else if (record.typeId() == QMetaType::QVariantMap) {
         const auto &map = *static_cast<const QVariantMap *>(record.constData());
         for (auto i = map.lowerBound("c_0x"); i != map.end() && i.key().startsWith(u"c_0x"); ++i)
-            take(colourFromField(i.key().toLatin1(), *i));
+            keepLowest(colourFromField(i.key().toLatin1(), *i));
     }
     return lowest;
 }
@@ -58,8 +58,8 @@ QColor rowColour(const QVariant &record, int row, const RowColour &function)
 {
     if (function)
         return function(record, alternatingColour(row));
-    const auto marked = serverColour(record);
-    return marked ? QColor(*marked) : alternatingColour(row);
+    const auto recordColour = colourFromRecord(record);
+    return recordColour ? QColor(*recordColour) : alternatingColour(row);
 }
 
 GridDelegate::GridDelegate(QAbstractItemView *view, Density density)
@@ -76,27 +76,28 @@ GridDelegate::GridDelegate(QAbstractItemView *view, Density density)
 void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, const QModelIndex &index) const
 {
     const QVariant modelColour = index.data(Qt::BackgroundRole);
-    const QColor row =
+    const QColor rowBackground =
         modelColour.isValid() ? qvariant_cast<QBrush>(modelColour).color() : alternatingColour(index.row());
-    const bool hasOwnColour = row != alternatingColour(0) && row != alternatingColour(1);
+    const bool hasOwnColour = rowBackground != alternatingColour(0) && rowBackground != alternatingColour(1);
     const bool enabled = given.state & QStyle::State_Enabled;
     const bool selected = given.state & QStyle::State_Selected;
     const bool isSheet = view->selectionBehavior() == QAbstractItemView::SelectItems;
     const bool allowsSeveralRows = view->selectionMode() != QAbstractItemView::SingleSelection && !isSheet;
     const bool current = index.row() == view->currentIndex().row();
 
-    QColor fill = row;
+    QColor fill = rowBackground;
     if (!enabled)
-        fill = hasOwnColour ? blend(row, Theme::colour(Theme::Disabled), 0.6) : Theme::colour(Theme::Disabled);
+        fill =
+            hasOwnColour ? blend(rowBackground, Theme::colour(Theme::Disabled), 0.6) : Theme::colour(Theme::Disabled);
     else if (selected)
         fill = Theme::colour(Theme::Selection);
     else if (index.row() == hoveredRow || (current && view->selectionMode() == QAbstractItemView::MultiSelection))
-        fill = hasOwnColour ? blend(row, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
+        fill = hasOwnColour ? blend(rowBackground, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
     painter->fillRect(given.rect, fill);
 
     // If the row is selected, its own colour is still shown as a bar at the left.
     if (selected && hasOwnColour && !isSheet && view->visualRect(index).left() <= 0)
-        painter->fillRect(QRect(given.rect.topLeft(), QSize(Theme::size(4), given.rect.height())), row);
+        painter->fillRect(QRect(given.rect.topLeft(), QSize(Theme::size(4), given.rect.height())), rowBackground);
     const QColor line = Theme::colour(Theme::Line);
     painter->fillRect(QRect(given.rect.bottomLeft(), QSize(given.rect.width(), 1)), line);
     // Marks the current row with lines above and below it, for users of the keyboard. If only one row can be selected,
@@ -148,9 +149,9 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
     if (object == view) {
         // The user may leave a cell with invalid text, for example with a click on the header. The view then has the
         // focus, but the cell is still open. So the focus returns to the cell.
-        const auto goBack = [this] { isInvalidCellOpen(view) && focusInvalidField(viewport); };
+        const auto returnToInvalidCell = [this] { isInvalidCellOpen(view) && focusInvalidField(viewport); };
         if (event->type() == QEvent::FocusIn && isInvalidCellOpen(view))
-            QMetaObject::invokeMethod(this, goBack, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(this, returnToInvalidCell, Qt::QueuedConnection);
         return false;
     }
     if (object != viewport) {
@@ -161,11 +162,11 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
         const bool isText = qobject_cast<QLineEdit *>(object) || qobject_cast<DropField *>(object);
         // If the text is invalid, the cell editor stays open. Only Esc closes it.
         if (!Control::inputError(editor).isEmpty()) {
-            static constexpr int leaving[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
-                                              Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
+            static constexpr int leavingKeys[] = {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Tab,    Qt::Key_Backtab,
+                                                  Qt::Key_Up,     Qt::Key_Down,  Qt::Key_PageUp, Qt::Key_PageDown};
             if (event->type() == QEvent::FocusOut)
                 return false;
-            if (std::ranges::count(leaving, key) > 0)
+            if (std::ranges::count(leavingKeys, key) > 0)
                 return focusInvalidField(viewport);
         }
         if (!isText || (key != Qt::Key_Return && key != Qt::Key_Enter))
@@ -236,10 +237,10 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
         painter->fillRect(QRect(rect.right(), rect.top() + gap, 1, rect.height() - 2 * gap),
                           Theme::colour(Theme::Line));
 
-    QRect room = rect.adjusted(gap, 0, -gap, 0);
+    QRect captionArea = rect.adjusted(gap, 0, -gap, 0);
     if (isSortIndicatorShown() && sortIndicatorSection() == section) {
         const double side = Theme::size(arrowSide);
-        const QRectF arrow(room.right() - side, rect.center().y() - side / 2 + 1, side, side * 0.8);
+        const QRectF arrow(captionArea.right() - side, rect.center().y() - side / 2 + 1, side, side * 0.8);
         const bool up = sortIndicatorOrder() == Qt::AscendingOrder;
         const double tip = up ? arrow.top() : arrow.bottom();
         const double base = up ? arrow.bottom() : arrow.top();
@@ -249,13 +250,14 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
         painter->setBrush(Theme::colour(Theme::Accent));
         painter->drawPolygon(QPolygonF{{arrow.left(), base}, {arrow.right(), base}, {arrow.center().x(), tip}});
         painter->restore();
-        room.setRight(int(arrow.left()) - gap / 2);
+        captionArea.setRight(int(arrow.left()) - gap / 2);
     }
 
     const QVariant ownAlignment = model()->headerData(section, Qt::Horizontal, Qt::TextAlignmentRole);
-    const QVariant cells =
+    const QVariant alignment =
         ownAlignment.isValid() ? ownAlignment : model()->index(0, section).data(Qt::TextAlignmentRole);
-    const int side = (cells.isValid() ? cells.toInt() : int(Qt::AlignLeft)) & Qt::AlignHorizontal_Mask;
+    const int horizontalAlignment =
+        (alignment.isValid() ? alignment.toInt() : int(Qt::AlignLeft)) & Qt::AlignHorizontal_Mask;
     // In a sheet, the caption of the current column is highlighted.
     const auto *sheet = qobject_cast<QAbstractItemView *>(parentWidget());
     const bool current = sheet && sheet->selectionBehavior() == QAbstractItemView::SelectItems &&
@@ -264,10 +266,10 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
     painter->setPen(Theme::colour(!isEnabled() ? Theme::TextDisabled : current ? Theme::Accent : Theme::TextMuted));
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
     if (maxDisplayedLines > 1)
-        painter->drawText(room, side | Qt::AlignVCenter | Qt::TextWordWrap, text);
+        painter->drawText(captionArea, horizontalAlignment | Qt::AlignVCenter | Qt::TextWordWrap, text);
     else
-        painter->drawText(room, side | Qt::AlignVCenter,
-                          painter->fontMetrics().elidedText(text, Qt::ElideRight, room.width()));
+        painter->drawText(captionArea, horizontalAlignment | Qt::AlignVCenter,
+                          painter->fontMetrics().elidedText(text, Qt::ElideRight, captionArea.width()));
 }
 
 int GridHeader::captionWidth(int section) const

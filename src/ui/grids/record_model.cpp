@@ -103,11 +103,11 @@ void RecordModel::addRow(const QVariant &value, int before)
     auto *next = before < 0 ? nullptr : displayedNodes[before];
     auto *parent = next ? next->parent : nullptr;
     auto &nodes = next ? siblings(*next) : topNodes;
-    const auto place =
+    const auto insertPosition =
         std::find_if(nodes.begin(), nodes.end(), [next](const auto &node) { return node.get() == next; });
     const int row = next ? before : rowCount();
     beginInsertRows({}, row, row);
-    const auto added = nodes.insert(place, std::make_unique<Node>(Node{value, parent}));
+    const auto added = nodes.insert(insertPosition, std::make_unique<Node>(Node{value, parent}));
     displayedNodes.insert(displayedNodes.begin() + row, added->get());
     endInsertRows();
 }
@@ -248,10 +248,10 @@ bool RecordModel::toggle(const QModelIndex &cell)
 {
     const auto &column = columns[cell.column()];
     auto *node = displayedNodes[cell.row()];
-    const auto ticked = value(node->row, column.field);
-    const auto state = ticked.toString();
-    if (column.kind == GridColumn::CheckBox && ticked.typeId() == QMetaType::Bool)
-        return setData(cell, !ticked.toBool());
+    const auto checkValue = value(node->row, column.field);
+    const auto state = checkValue.toString();
+    if (column.kind == GridColumn::CheckBox && checkValue.typeId() == QMetaType::Bool)
+        return setData(cell, !checkValue.toBool());
     if (column.kind == GridColumn::CheckBox)
         return setData(cell, state == u"T" ? "F" : "T");
     if (column.kind != GridColumn::TriStateBox)
@@ -259,11 +259,14 @@ bool RecordModel::toggle(const QModelIndex &cell)
 
     setCheckState(*node, column.field, state == checked ? unchecked : checked);
     for (auto *parent = node->parent; parent; parent = parent->parent) {
-        const auto all = [&](const QString &mark) {
+        const auto allChildrenAre = [&](const QString &mark) {
             return std::all_of(parent->children.begin(), parent->children.end(),
                                [&](const auto &child) { return value(child->row, column.field).toString() == mark; });
         };
-        ::setValue(parent->row, column.field, all(checked) ? checked : all(unchecked) ? unchecked : indeterminate);
+        ::setValue(parent->row, column.field,
+                   allChildrenAre(checked)     ? checked
+                   : allChildrenAre(unchecked) ? unchecked
+                                               : indeterminate);
     }
     Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
     Q_EMIT edited(cell.row(), column.field);
@@ -304,14 +307,14 @@ QString RecordModel::localizedText(const QVariant &row, int column) const
 // Returns the values of the `nameFields`, in the same format as in their columns.
 QString RecordModel::nameOf(const QVariant &row) const
 {
-    QStringList parts;
+    QStringList names;
     for (const auto &name : nameFields) {
         const auto column = std::ranges::find(columns, name, &GridColumn::field);
-        parts << (column == columns.end() ? valueToText(localizedValue(row, name))
+        names << (column == columns.end() ? valueToText(localizedValue(row, name))
                                           : text(row, int(column - columns.begin())));
     }
-    parts.removeAll({});
-    return parts.join(u' ');
+    names.removeAll({});
+    return names.join(u' ');
 }
 
 // Whether the column contains numbers. Checks only the first row that has a value.
@@ -338,14 +341,14 @@ QVariant RecordModel::data(const QModelIndex &index, int role) const
         return {};
     const auto &column = columns[index.column()];
     const auto &row = displayedNodes[index.row()]->row;
-    const bool box = column.kind == GridColumn::CheckBox || column.kind == GridColumn::TriStateBox;
+    const bool isCheckBox = column.kind == GridColumn::CheckBox || column.kind == GridColumn::TriStateBox;
     switch (role) {
     case Qt::DisplayRole:
-        return box || column.kind == GridColumn::Select ? QString() : localizedText(row, index.column());
+        return isCheckBox || column.kind == GridColumn::Select ? QString() : localizedText(row, index.column());
     case Qt::EditRole:
         return value(row, column.field);
     case Qt::CheckStateRole:
-        if (box) {
+        if (isCheckBox) {
             const auto state = value(row, column.field).toString();
             return state == u"T" || state == u"true" || state == checked ? Qt::Checked
                    : state == indeterminate                              ? Qt::PartiallyChecked
@@ -421,7 +424,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
     collator.setNumericMode(true);
     collator.setCaseSensitivity(Qt::CaseInsensitive);
     // Sorts by the dates themselves; sorted as texts, 01-02 would always come before 12-31.
-    const bool byField = showsDatesAsText(nodes, column);
+    const bool sortsByField = showsDatesAsText(nodes, column);
     const auto dateOrText = [this, column](const QVariant &row) -> QVariant {
         const auto fieldValue = value(row, columns[column].field);
         const auto date = DateUtils::toDate(fieldValue);
@@ -430,7 +433,7 @@ void RecordModel::sortNodes(Nodes &nodes) const
     std::vector<Key> keys;
     keys.reserve(nodes.size());
     for (auto &node : nodes) {
-        const auto value = byField ? dateOrText(node->row) : cellValue(node->row, column);
+        const auto value = sortsByField ? dateOrText(node->row) : cellValue(node->row, column);
         Key key{0, {}, std::move(node)};
         if (value.typeId() == QMetaType::QDateTime)
             key.number = value.toDateTime().isValid() ? double(value.toDateTime().toMSecsSinceEpoch()) : -1e18;
@@ -455,21 +458,21 @@ void RecordModel::sort(int column, Qt::SortOrder order)
     sortColumn = column;
     sortOrder = order;
     Q_EMIT layoutAboutToBeChanged();
-    const auto before = persistentIndexList();
+    const auto oldIndexes = persistentIndexList();
     std::vector<const Node *> nodes;
-    for (const auto &index : before)
+    for (const auto &index : oldIndexes)
         nodes.push_back(displayedNodes[index.row()]);
     sortNodes(topNodes);
     displayedNodes.clear();
     appendVisible(topNodes, displayedNodes);
-    if (!before.isEmpty()) {
-        QHash<const Node *, int> places;
+    if (!oldIndexes.isEmpty()) {
+        QHash<const Node *, int> newRows;
         for (size_t row = 0; row < displayedNodes.size(); ++row)
-            places.insert(displayedNodes[row], int(row));
-        QModelIndexList after;
-        for (qsizetype i = 0; i < before.size(); ++i)
-            after.append(index(places.value(nodes[i]), before[i].column()));
-        changePersistentIndexList(before, after);
+            newRows.insert(displayedNodes[row], int(row));
+        QModelIndexList newIndexes;
+        for (qsizetype i = 0; i < oldIndexes.size(); ++i)
+            newIndexes.append(index(newRows.value(nodes[i]), oldIndexes[i].column()));
+        changePersistentIndexList(oldIndexes, newIndexes);
     }
     Q_EMIT layoutChanged();
 }

@@ -75,9 +75,9 @@ static QTableView *makeFixedColumns(SheetTable *sheet, QAbstractItemModel *model
     fixed->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     fixed->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     fixed->horizontalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    auto *bar = fixed->verticalScrollBar(), *other = sheet->verticalScrollBar();
-    QObject::connect(bar, &QScrollBar::valueChanged, other, &QScrollBar::setValue);
-    QObject::connect(other, &QScrollBar::valueChanged, bar, &QScrollBar::setValue);
+    auto *fixedScrollBar = fixed->verticalScrollBar(), *sheetScrollBar = sheet->verticalScrollBar();
+    QObject::connect(fixedScrollBar, &QScrollBar::valueChanged, sheetScrollBar, &QScrollBar::setValue);
+    QObject::connect(sheetScrollBar, &QScrollBar::valueChanged, fixedScrollBar, &QScrollBar::setValue);
     return fixed;
 }
 
@@ -218,10 +218,10 @@ void SheetTable::copyFirstRowDown()
     if (selection.isEmpty())
         return;
     const auto &range = selection.first();
-    const int from = range.height() == 1 ? range.top() - 1 : range.top();
+    const int sourceRow = range.height() == 1 ? range.top() - 1 : range.top();
     for (int column = range.left(); column <= range.right(); ++column)
-        if (const auto number = model()->index(from, column).data().toString(); !number.isEmpty())
-            for (int row = from + 1; row <= range.bottom(); ++row)
+        if (const auto number = model()->index(sourceRow, column).data().toString(); !number.isEmpty())
+            for (int row = sourceRow + 1; row <= range.bottom(); ++row)
                 write(model()->index(row, column), number);
 }
 
@@ -231,10 +231,10 @@ void SheetTable::copy() const
     const auto selection = selectionModel()->selection();
     for (const auto &range : selection)
         for (int row = range.top(); row <= range.bottom(); ++row) {
-            QStringList line;
+            QStringList cellTexts;
             for (int column = range.left(); column <= range.right(); ++column)
-                line += model()->index(row, column).data().toString();
-            text += line.join(u'\t') + u'\n';
+                cellTexts += model()->index(row, column).data().toString();
+            text += cellTexts.join(u'\t') + u'\n';
         }
     QApplication::clipboard()->setText(text);
 }
@@ -256,8 +256,9 @@ void SheetTable::paste()
         const auto cells = lines[row].split(u'\t');
         for (int column = 0; column < cells.size(); ++column) {
             const auto text = cells[column].trimmed();
-            const auto &from = selection.first();
-            if (!text.isEmpty() && !write(model()->index(from.top() + row, from.left() + column), text))
+            const auto &selectedRange = selection.first();
+            if (!text.isEmpty() &&
+                !write(model()->index(selectedRange.top() + row, selectedRange.left() + column), text))
                 rejectedTexts += text;
         }
     }

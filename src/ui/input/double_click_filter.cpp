@@ -69,38 +69,38 @@ bool DoubleClickFilter::acceptsPress(const QMouseEvent &press)
     {
         QPointer<QWidget> widget; // the widget under the first press of a series
         QPoint position;
-        quint64 firstPressTime = 0, at = 0;
+        quint64 firstPressTime = 0, lastPressTime = 0;
         Qt::MouseButton button = Qt::NoButton;
         bool wasRepeated = false, isInPopup = false;
-    } last;
+    } lastPress;
     const auto position = press.globalPosition().toPoint();
     auto *widget = QApplication::widgetAt(position);
     const auto *hints = QGuiApplication::styleHints();
-    const auto distance = position - last.position;
+    const auto distance = position - lastPress.position;
     const bool isSamePlace =
-        press.button() == last.button &&
+        press.button() == lastPress.button &&
         std::max(std::abs(distance.x()), std::abs(distance.y())) <= hints->mouseDoubleClickDistance();
     // If the first press has closed a popup, the user may press again before they notice that. So the time for a
     // repeated press is longer in this case.
-    const bool isPopupClosed =
-        last.isInPopup && !(last.widget && last.widget->isVisible()) && !findSelfOrAncestor<Popup>(widget);
+    const bool isPopupClosed = lastPress.isInPopup && !(lastPress.widget && lastPress.widget->isVisible()) &&
+                               !findSelfOrAncestor<Popup>(widget);
     const bool isSoonAfter =
-        press.timestamp() - last.at < quint64(hints->mouseDoubleClickInterval()) ||
-        (isPopupClosed && press.timestamp() - last.firstPressTime < quint64(TypeAhead::typingPause.count()));
+        press.timestamp() - lastPress.lastPressTime < quint64(hints->mouseDoubleClickInterval()) ||
+        (isPopupClosed && press.timestamp() - lastPress.firstPressTime < quint64(TypeAhead::typingPause.count()));
     const bool isRepeated = isSamePlace && isSoonAfter;
-    const bool isSameWidget = widget == last.widget;
+    const bool isSameWidget = widget == lastPress.widget;
     const bool isTargetUnseen =
-        isSamePlace && (isSameWidget || last.wasRepeated) && isJustChanged(widget, isSameWidget);
+        isSamePlace && (isSameWidget || lastPress.wasRepeated) && isJustChanged(widget, isSameWidget);
     if (!isRepeated) {
-        last.widget = isTargetUnseen ? nullptr : widget;
-        last.isInPopup = findSelfOrAncestor<QAbstractButton>(widget) && findSelfOrAncestor<Popup>(widget);
-        last.firstPressTime = press.timestamp();
+        lastPress.widget = isTargetUnseen ? nullptr : widget;
+        lastPress.isInPopup = findSelfOrAncestor<QAbstractButton>(widget) && findSelfOrAncestor<Popup>(widget);
+        lastPress.firstPressTime = press.timestamp();
     }
-    last.position = position;
-    last.at = press.timestamp();
-    last.button = press.button();
-    last.wasRepeated = isRepeated;
-    return !isTargetUnseen && (!isRepeated || (widget == last.widget && acceptsDoubleClick(widget)));
+    lastPress.position = position;
+    lastPress.lastPressTime = press.timestamp();
+    lastPress.button = press.button();
+    lastPress.wasRepeated = isRepeated;
+    return !isTargetUnseen && (!isRepeated || (widget == lastPress.widget && acceptsDoubleClick(widget)));
 }
 
 void DoubleClickFilter::allowRepeatedClicks(QAbstractButton *button)

@@ -14,8 +14,8 @@ static constexpr int minCodeLength = 10;
 // Returns the line edit of the field. In a spin box, it is a child widget.
 static QLineEdit *lineEditOf(QWidget *field)
 {
-    auto *counter = qobject_cast<QAbstractSpinBox *>(field);
-    return counter ? counter->findChild<QLineEdit *>() : qobject_cast<QLineEdit *>(field);
+    auto *spinBox = qobject_cast<QAbstractSpinBox *>(field);
+    return spinBox ? spinBox->findChild<QLineEdit *>() : qobject_cast<QLineEdit *>(field);
 }
 
 ScanDetector::ScanDetector(std::function<void(const QString &code)> onCode)

@@ -24,7 +24,7 @@ public:
     // Returns true as soon as enough digits have arrived to recognize a code. Until then they were treated as typed
     // text, so the caller has to remove them from the focused field or the input queue.
     bool detectCode(const QKeyEvent &key);
-    const QString &digits() const { return scan.digits; }
+    const QString &scannedDigits() const { return scan.digits; }
     qint64 startTime() const { return scan.startTime; }
     // Keeps the following digits out of the focused field until the code is complete.
     void startCapture() { scan.isCode = true; }

@@ -23,16 +23,16 @@ static void commitCellEditor()
 static void addShortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler,
                         Qt::ShortcutContext context)
 {
-    auto *key = new QShortcut(keys, where);
-    key->setContext(context);
-    key->setAutoRepeat(false);
-    QObject::connect(key, &QShortcut::activated, where, [handler = std::move(handler)] {
+    auto *shortcut = new QShortcut(keys, where);
+    shortcut->setContext(context);
+    shortcut->setAutoRepeat(false);
+    QObject::connect(shortcut, &QShortcut::activated, where, [handler = std::move(handler)] {
         commitCellEditor();
         runCatchingErrors(handler);
     });
-    const auto update = [key, where] { key->setEnabled(!Popup::isCoveredByModalPopup(where)); };
-    Popup::onPanelsChanged(key, update);
-    update();
+    const auto updateEnabled = [shortcut, where] { shortcut->setEnabled(!Popup::isCoveredByModalPopup(where)); };
+    Popup::onPanelsChanged(shortcut, updateEnabled);
+    updateEnabled();
 }
 
 void bindShortcut(QWidget *where, const QKeySequence &keys, std::function<void()> handler)
@@ -80,11 +80,11 @@ void bindShortcut(QAbstractButton *button, const QKeySequence &keys)
 
 void bindShortcut(QWidget *row, QAbstractButton *button, const QKeySequence &keys)
 {
-    const auto press = [button] {
+    const auto clickFocusedRowButton = [button] {
         if (button->isVisible())
             button->click();
     };
-    addShortcut(row, keys, press, Qt::WidgetWithChildrenShortcut);
+    addShortcut(row, keys, clickFocusedRowButton, Qt::WidgetWithChildrenShortcut);
     showShortcutInToolTip(button, keys);
 }
 

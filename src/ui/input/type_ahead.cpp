@@ -117,8 +117,8 @@ protected:
         case QEvent::MouseButtonPress:
             if (object->isWindowType()) {
                 const auto &press = *static_cast<QMouseEvent *>(event);
-                interceptedButtons.setFlag(press.button(), interceptClick(press));
-                if (interceptedButtons.testFlag(press.button()))
+                undeliveredMousePresses.setFlag(press.button(), interceptClick(press));
+                if (undeliveredMousePresses.testFlag(press.button()))
                     return true;
             }
             keyFilter.endTextEntry();
@@ -127,7 +127,7 @@ protected:
             Popup::markRead();
             return false;
         case QEvent::MouseMove:
-            return interceptedButtons && object->isWindowType();
+            return undeliveredMousePresses && object->isWindowType();
         case QEvent::MouseButtonRelease:
         case QEvent::MouseButtonDblClick:
             if (object->isWindowType() && interceptRelease(*static_cast<QMouseEvent *>(event)))
@@ -376,17 +376,18 @@ private:
     {
         if (!lastClick)
             return false;
-        const bool isIntercepted = interceptedButtons.testFlag(event.button());
+        const bool isPressUndelivered = undeliveredMousePresses.testFlag(event.button());
         if (event.type() == QEvent::MouseButtonDblClick) {
             lastClick->markAsDoubleClick();
-            if (isIntercepted && lastClick->opensSelectedItem() && (queue.empty() || queue.back().click != lastClick))
+            if (isPressUndelivered && lastClick->opensSelectedItem() &&
+                (queue.empty() || queue.back().click != lastClick))
                 enqueue({.pressedAt = KeyFilter::now(), .click = lastClick});
-            return isIntercepted;
+            return isPressUndelivered;
         }
         lastClick->recordRelease(event);
         scheduleNext();
-        interceptedButtons.setFlag(event.button(), false);
-        return isIntercepted;
+        undeliveredMousePresses.setFlag(event.button(), false);
+        return isPressUndelivered;
     }
 
     // Whether a pause is active for which the member `kind` is true. If `kind` is null, any pause counts.
@@ -446,11 +447,11 @@ private:
     // Removes repetitions of the current shortcut from the queue: see isRepeatedShortcut().
     void discardRepeatedShortcuts()
     {
-        const auto isOther = [](const QueuedInput &input) { return !isModifierKey(input.key); };
-        for (auto next = std::ranges::find_if(queue, isOther);
+        const auto isNoModifierKey = [](const QueuedInput &input) { return !isModifierKey(input.key); };
+        for (auto next = std::ranges::find_if(queue, isNoModifierKey);
              lastShortcut != QKeyCombination() && next != queue.end() && next->key == lastShortcut.key() &&
              next->modifiers == lastShortcut.keyboardModifiers();
-             next = std::ranges::find_if(queue, isOther))
+             next = std::ranges::find_if(queue, isNoModifierKey))
             queue.erase(next);
     }
 
@@ -504,17 +505,19 @@ private:
 
     bool removeScannedDigits()
     {
-        const auto before = scanDetector.digits().chopped(1);
+        const auto earlierDigits = scanDetector.scannedDigits().chopped(1);
         // Finds the digits of this code at the end of the queue. Other keys before them stay there, such as the Enter
         // after a previous code.
-        auto first = queue.end();
-        for (auto digit = before.crbegin(); digit != before.crend() && first != queue.begin(); ++digit, --first)
-            if (std::prev(first)->text != *digit || std::prev(first)->pressedAt < scanDetector.startTime())
+        auto firstQueuedDigit = queue.end();
+        for (auto digit = earlierDigits.crbegin(); digit != earlierDigits.crend() && firstQueuedDigit != queue.begin();
+             ++digit, --firstQueuedDigit)
+            if (std::prev(firstQueuedDigit)->text != *digit ||
+                std::prev(firstQueuedDigit)->pressedAt < scanDetector.startTime())
                 break;
-        const bool areAllQueued = queue.end() - first == before.size();
+        const bool areAllQueued = queue.end() - firstQueuedDigit == earlierDigits.size();
         if (!areAllQueued && !rejectsCode(QApplication::focusWidget()))
             return false;
-        queue.erase(first, queue.end());
+        queue.erase(firstQueuedDigit, queue.end());
         if (!areAllQueued)
             scanDetector.restoreTextBeforeScan();
         return true;
@@ -556,7 +559,7 @@ private:
     QKeyCombination lastShortcut;
     bool isReplaying = false, ignoresNextKeyPress = false;
     std::shared_ptr<QueuedClick> lastClick;
-    Qt::MouseButtons interceptedButtons; // mouse buttons whose press was queued or discarded
+    Qt::MouseButtons undeliveredMousePresses; // mouse buttons whose press was queued or discarded
     bool hasTypedSinceClick = false;
     qint64 currentKeyTime = 0;
     FocusGuard focusGuard;

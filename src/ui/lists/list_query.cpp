@@ -62,10 +62,10 @@ ListQuery queryFromFields(const QList<SearchField> &fields)
 
 void ListCallback::operator()(const QVariantList &rows) const
 {
-    Container all;
-    all.totalRows = int(rows.size());
-    all.results = rows;
-    show(all);
+    Container container;
+    container.totalRows = int(rows.size());
+    container.results = rows;
+    show(container);
 }
 
 ListCallback mapToFieldNames(const ListCallback &answer)

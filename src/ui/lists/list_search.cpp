@@ -46,7 +46,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
     , searchFields(withVisibilityRule(moreButton, allFields))
     , fields(new FieldTable(this, toFormFields(searchFields)))
 {
-    auto *button = pushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
+    auto *searchButton = pushButton("search_label", this, [this] { Q_EMIT searchRequested(); });
     bool isForm = searchFields.size() > maxFieldsInLine, hasPairs = false;
     for (const auto &search : searchFields) {
         if (search.initialValue)
@@ -55,17 +55,17 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
         hasSearchButton |= !isFilter(search) && !search.searchesOnEdit;
         isForm |= search.rules.wide;
         hasPairs |= search.rules.sharesCaption;
-        auto *text = qobject_cast<QLineEdit *>(search.field);
-        if (text)
-            text->installEventFilter(this);
-        if (text && !isFilter(search))
-            connect(text, &QLineEdit::returnPressed, this, &ListSearch::searchRequested);
-        if (text && (isFilter(search) || search.searchesOnEdit)) {
+        auto *lineEdit = qobject_cast<QLineEdit *>(search.field);
+        if (lineEdit)
+            lineEdit->installEventFilter(this);
+        if (lineEdit && !isFilter(search))
+            connect(lineEdit, &QLineEdit::returnPressed, this, &ListSearch::searchRequested);
+        if (lineEdit && (isFilter(search) || search.searchesOnEdit)) {
             // Searches or filters when the user pauses, and not after each letter.
             auto *typingTimer = new QTimer(this);
             typingTimer->setSingleShot(true);
             typingTimer->setInterval(isFilter(search) ? 200 : 1000);
-            connect(text, &QLineEdit::textEdited, typingTimer, qOverload<>(&QTimer::start));
+            connect(lineEdit, &QLineEdit::textEdited, typingTimer, qOverload<>(&QTimer::start));
             connect(typingTimer, &QTimer::timeout, this,
                     isFilter(search) ? &ListSearch::filterChanged : &ListSearch::typingPaused);
         }
@@ -79,13 +79,13 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
             Q_EMIT searchRequested();
     });
     if (!isForm) {
-        Row{noMargin, makeSearchLine(button)}.attachTo(this);
+        Row{noMargin, makeSearchLine(searchButton)}.attachTo(this);
     } else {
         auto *resetBtn = pushButton("reset_label", this, [this] {
             reset();
             fields->focusFirst(); // the user will probably enter the next search
         });
-        Row buttons{noMargin, resetBtn, button};
+        Row buttons{noMargin, resetBtn, searchButton};
         if (moreButton) {
             setText(moreButton, "more");
             moreButton->setCheckable(true);
@@ -102,9 +102,9 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
             .attachTo(this);
     }
     if (hasSearchButton)
-        setDefaultButton(button);
+        setDefaultButton(searchButton);
     else
-        button->hide();
+        searchButton->hide();
     // If a new business day begins while the list is open, it is searched again for the new date.
     bizDate = DateUtils::bizDate.addNotifier([this] {
         const LookupScope background(this);
@@ -116,12 +116,12 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
 QLayout *ListSearch::makeSearchLine(QPushButton *button)
 {
     Row row{noMargin};
-    bool isFull = false;
+    bool isLineFull = false;
     for (const auto &search : searchFields) {
         if (auto *text = qobject_cast<QLineEdit *>(search.field)) {
             setPlaceholder(text, search.caption);
             row->addWidget(text, 1);
-            isFull = true;
+            isLineFull = true;
             continue;
         }
         if (search.caption) {
@@ -138,7 +138,7 @@ QLayout *ListSearch::makeSearchLine(QPushButton *button)
             search.field->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     }
     row->addWidget(button);
-    if (!isFull)
+    if (!isLineFull)
         row->addStretch();
     return row;
 }

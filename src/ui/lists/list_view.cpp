@@ -94,11 +94,11 @@ ListView::ListView(const Table &table, QWidget *parent)
         // still selected. So they are queued until the result arrives.
         if (isSearchedByUser && !*inputPause) {
             *inputPause = TypeAhead::pauseInput(this, TypeAhead::DiscardKeys);
-            const auto releaseKeys = [weakKeys = std::weak_ptr(inputPause)] {
-                if (const auto pending = weakKeys.lock())
-                    pending->reset();
+            const auto endInputPause = [weakPause = std::weak_ptr(inputPause)] {
+                if (const auto pause = weakPause.lock())
+                    pause->reset();
             };
-            connect(qApp, &QApplication::focusChanged, this, releaseKeys, Qt::SingleShotConnection);
+            connect(qApp, &QApplication::focusChanged, this, endInputPause, Qt::SingleShotConnection);
         }
         inputPauseForReply = inputPause;
         this->table.source(requestedQuery, {this, [show, inputPause](const Container &answer) { show(answer); }});
@@ -142,12 +142,12 @@ ListView::ListView(const Table &table, QWidget *parent)
             selectFirst();
         });
     }
-    Row lists{noMargin, {grid, 3}};
-    body = lists.operator->();
-    column->addLayout(lists, 1);
-    Row below{noMargin, {statusLabel, 1}, pages};
-    footer = below.operator->();
-    column->addLayout(below);
+    Row bodyRow{noMargin, {grid, 3}};
+    body = bodyRow.operator->();
+    column->addLayout(bodyRow, 1);
+    Row footerRow{noMargin, {statusLabel, 1}, pages};
+    footer = footerRow.operator->();
+    column->addLayout(footerRow);
     column.attachTo(this);
     setStyleClass(statusLabel, "muted");
     followLanguage(this, [this] { showSummaries(); });
@@ -211,9 +211,9 @@ ListQuery ListView::typedQuery() const { return searchBar ? searchBar->query() :
 
 void ListView::search()
 {
-    const auto wanted = typedQuery();
-    if (!table.requiresCondition || !(wanted == ListQuery()))
-        search(wanted);
+    const auto newQuery = typedQuery();
+    if (!table.requiresCondition || !(newQuery == ListQuery()))
+        search(newQuery);
 }
 
 void ListView::search(const ListQuery &query)
@@ -351,8 +351,8 @@ void ListView::selectFirst()
     const auto rows = grid->rows();
     if (table.startsUnselected || grid->selectedItem().isValid() || rows.isEmpty())
         return;
-    const auto initial = table.isInitialRow ? std::ranges::find_if(rows, table.isInitialRow) : rows.end();
-    grid->selectRow(initial == rows.end() ? 0 : int(initial - rows.begin()));
+    const auto initialRow = table.isInitialRow ? std::ranges::find_if(rows, table.isInitialRow) : rows.end();
+    grid->selectRow(initialRow == rows.end() ? 0 : int(initialRow - rows.begin()));
 }
 
 // Allows or forbids sorting. If there are several pages, the grid can only sort the shown one, but that would look as
@@ -403,23 +403,24 @@ static int countRecords(const QVariantList &rows)
 
 void ListView::showSummaries()
 {
-    const auto rows = grid->rows(), chosen = selected();
+    const auto rows = grid->rows(), selectedRows = selected();
     if (rows.isEmpty())
         return showStatus(isRowsLoaded ? Language::text(table.emptyText) : QString());
-    QStringList texts;
+    QStringList statusTexts;
     if (table.countText || pages->isVisibleTo(this))
-        texts << LanguageUtil::getMessage(Language::text(table.countText ? table.countText : "list_counted"),
-                                          pages->getTotalPage() > 1 ? pages->getTotalRecords() : countRecords(rows));
-    const bool isChosen = chosen.size() > (table.startsUnselected ? 0 : 1);
-    if (isChosen)
-        texts << LanguageUtil::getMessage(Language::text("list_selected"), chosen.size());
+        statusTexts << LanguageUtil::getMessage(Language::text(table.countText ? table.countText : "list_counted"),
+                                                pages->getTotalPage() > 1 ? pages->getTotalRecords()
+                                                                          : countRecords(rows));
+    const bool summarizesSelection = selectedRows.size() > (table.startsUnselected ? 0 : 1);
+    if (summarizesSelection)
+        statusTexts << LanguageUtil::getMessage(Language::text("list_selected"), selectedRows.size());
     else if (pages->getTotalPage() > 1 && !table.summaries.isEmpty())
-        texts << Language::text("list_this_page");
+        statusTexts << Language::text("list_this_page");
     else if (table.startsWithAllRows && loadedQuery == ListQuery())
-        texts << Language::text("list_whole");
+        statusTexts << Language::text("list_whole");
     for (const auto &[caption, compute] : table.summaries)
-        texts << Language::text(caption) + u' ' + summaryText(compute(isChosen ? chosen : rows));
-    showStatus(texts.join(QStringLiteral("    ")));
+        statusTexts << Language::text(caption) + u' ' + summaryText(compute(summarizesSelection ? selectedRows : rows));
+    showStatus(statusTexts.join(QStringLiteral("    ")));
 }
 
 void ListView::showStatus(const QString &text)
@@ -439,28 +440,28 @@ void ListView::exportAll()
     options.secondForCancel = 4;
     TheAlert::show(LanguageUtil::getMessage(Language::text("now_get_all_info_sys"), limit), Language::infoAlert(),
                    TheAlert::OK, nullptr, {}, options);
-    auto all = loadedQuery;
-    all.page = 1;
-    all.pageSize = limit;
+    auto exportQuery = loadedQuery;
+    exportQuery.page = 1;
+    exportQuery.pageSize = limit;
     if (!table.exportOrder.isEmpty()) {
-        all.descending = all.descending && all.sortedBy == table.exportOrder;
-        all.sortedBy = table.exportOrder;
+        exportQuery.descending = exportQuery.descending && exportQuery.sortedBy == table.exportOrder;
+        exportQuery.sortedBy = table.exportOrder;
     }
-    exportPagesFrom(all, {});
+    exportPagesFrom(exportQuery, {});
 }
 
 // Fetches the rows for an export, and appends them to `earlierRows`. Some lists return fewer rows than requested, so
 // this is repeated with the next page until all rows have arrived.
-void ListView::exportPagesFrom(const ListQuery &page, const QVariantList &earlierRows)
+void ListView::exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows)
 {
     const auto handlePage = [=, this](const Container &answer) {
         const auto rows = earlierRows + answer.results;
-        if (!answer.results.isEmpty() && rows.size() < std::min(page.pageSize, answer.totalRows)) {
-            auto next = page;
-            ++next.page;
-            return exportPagesFrom(next, rows);
+        if (!answer.results.isEmpty() && rows.size() < std::min(pageQuery.pageSize, answer.totalRows)) {
+            auto nextPage = pageQuery;
+            ++nextPage.page;
+            return exportPagesFrom(nextPage, rows);
         }
-        grid->exportFile(visibleRows(rows, page.sortedBy.isEmpty()));
+        grid->exportFile(visibleRows(rows, pageQuery.sortedBy.isEmpty()));
     };
-    table.source(page, {this, latestExport(handlePage)});
+    table.source(pageQuery, {this, latestExport(handlePage)});
 }

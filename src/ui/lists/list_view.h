@@ -145,7 +145,7 @@ private:
     void showRows(const QVariantList &rows);
     void selectFirst();
     QWidget *focusedActionWidget() const;
-    void exportPagesFrom(const ListQuery &page, const QVariantList &earlierRows);
+    void exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows);
     QVariantList visibleRows(const QVariantList &rows, bool arranges = true) const;
     void showSummaries();
     void setSortable(bool sortable);

@@ -31,15 +31,16 @@ void CalloutFrame::paint(QWidget *panel) const
             return length > 0 ? std::clamp(start, first, std::max(first, last - length)) - start : 0;
         };
         const int round = Theme::size(Theme::Radius);
-        const QRectF side = frameRect.adjusted(round, round, -round, -round);
+        const QRectF arrowRange = frameRect.adjusted(round, round, -round, -round);
         const QPointF start = triangle[0], base = triangle[1] - start;
-        const QPointF in(frameOffset(arrowMargins.left(), arrowMargins.right()),
-                         frameOffset(arrowMargins.top(), arrowMargins.bottom()));
-        const auto arrow =
-            triangle.translated(in + QPointF(clampOffset(start.x(), base.x(), side.left(), side.right()),
-                                             clampOffset(start.y(), base.y(), side.top(), side.bottom())));
+        const QPointF overlapWithFrame(frameOffset(arrowMargins.left(), arrowMargins.right()),
+                                       frameOffset(arrowMargins.top(), arrowMargins.bottom()));
+        const auto arrow = triangle.translated(
+            overlapWithFrame + QPointF(clampOffset(start.x(), base.x(), arrowRange.left(), arrowRange.right()),
+                                       clampOffset(start.y(), base.y(), arrowRange.top(), arrowRange.bottom())));
         QPainterPath path;
-        path.addPolygon(QPolygonF{arrow[0] + in, arrow[0], arrow[2], arrow[1], arrow[1] + in});
+        path.addPolygon(
+            QPolygonF{arrow[0] + overlapWithFrame, arrow[0], arrow[2], arrow[1], arrow[1] + overlapWithFrame});
         path.closeSubpath();
         outline = outline.united(path);
     }
@@ -60,13 +61,13 @@ CalloutArrow calloutArrow(const QString &side, const QSizeF &panel, const QPoint
         return {};
     const double base = 10 * scale;
     const double height = base / 2 * std::sqrt(3.0);
-    const auto start = [base](double middle, double length) {
+    const auto centredStart = [base](double middle, double length) {
         return std::max(0.0, std::min(middle - base / 2, length - base));
     };
     const double w = panel.width();
     const double h = panel.height();
-    const double x = start(anchor.x(), w);
-    const double y = start(anchor.y(), h);
+    const double x = centredStart(anchor.x(), w);
+    const double y = centredStart(anchor.y(), h);
     if (side == "left")
         return {{{height, y}, {height, y + base}, {0, y + base / 2}}, {height, 0, 0, 0}};
     if (side == "right")

@@ -37,9 +37,9 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     footerRow->setContentsMargins(Theme::size(2 * Theme::Gap), 0, Theme::size(2 * Theme::Gap),
                                   Theme::size(2 * Theme::Gap));
     footerRow.attachTo(footer);
-    Column whole{noMargin, titleBar, {body, 1}, footer};
-    whole->setSpacing(0);
-    whole.attachTo(this);
+    Column panelLayout{noMargin, titleBar, {body, 1}, footer};
+    panelLayout->setSpacing(0);
+    panelLayout.attachTo(this);
     setContentsMargins(frame.margins());
     showTitleBar(!titleKey.isEmpty());
     showTopCloseButton(true);

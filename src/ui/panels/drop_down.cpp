@@ -84,7 +84,7 @@ bool DropDown::eventFilter(QObject *object, QEvent *event)
 // Cancel.
 static QList<const QWidget *> dialogButtons(const QWidget *field)
 {
-    QList<const QWidget *> found;
+    QList<const QWidget *> buttons;
     for (const auto *button : field->window()->findChildren<const QPushButton *>()) {
         const auto *form = OCContainer::containerOf(button);
         if (!button->isDefault() || !button->isVisible() || !form || !form->isAncestorOf(field))
@@ -93,9 +93,9 @@ static QList<const QWidget *> dialogButtons(const QWidget *field)
         for (const auto *other : buttonRow->findChildren<const QPushButton *>(QString(), Qt::FindDirectChildrenOnly))
             if (other->isVisible() && other->y() < button->geometry().bottom() &&
                 other->geometry().bottom() > button->y())
-                found.append(other);
+                buttons.append(other);
     }
-    return found;
+    return buttons;
 }
 
 QRect DropDown::rectInWindow(const QWidget *widget) const
@@ -128,17 +128,17 @@ void DropDown::choosePosition()
     const auto fieldRect = rectInWindow(field);
     const int gap = Theme::size(Theme::Gap) / 2;
     if (avoidsFields) {
-        QList<QRect> others;
+        QList<QRect> otherFields;
         for (const auto *other : window->findChildren<QWidget *>())
             if ((other->focusPolicy() & Qt::TabFocus) && other->isVisible() && !field->isAncestorOf(other) &&
                 !other->isAncestorOf(field) && !isAncestorOf(other) && !isCoveredByModalPopup(other))
-                others.append(rectInWindow(other));
-        if (fitsWithoutCovering(geometry(), others))
+                otherFields.append(rectInWindow(other));
+        if (fitsWithoutCovering(geometry(), otherFields))
             return;
         // Searches for the nearest position to the right where the list covers no field. It must not be too far from
         // its own field.
         QList<int> possibleLefts{fieldRect.right() + gap}, possibleTops{fieldRect.top()};
-        for (const auto &other : others) {
+        for (const auto &other : otherFields) {
             possibleLefts.append(other.right() + gap);
             possibleTops.append(other.top() - gap - height());
         }
@@ -146,7 +146,7 @@ void DropDown::choosePosition()
         for (const int x : possibleLefts)
             for (const int y : possibleTops)
                 if (x > fieldRect.right() && x <= fieldRect.right() + width() && y <= fieldRect.bottom() &&
-                    y + height() > fieldRect.top() && fitsWithoutCovering({QPoint(x, y), size()}, others))
+                    y + height() > fieldRect.top() && fitsWithoutCovering({QPoint(x, y), size()}, otherFields))
                     return move(x, y);
     }
     // There is no position without other fields, so the list may cover them. But it must not cover the buttons at the
@@ -156,31 +156,31 @@ void DropDown::choosePosition()
         formButtons.append(rectInWindow(button));
     const int beside = std::clamp(fieldRect.top(), 0, std::max(0, window->height() - height()));
     // If these buttons extend a little further to the right than the field, the list is placed beside them.
-    int right = fieldRect.right();
+    int rightEdge = fieldRect.right();
     for (const auto &button : std::as_const(formButtons))
         if (button.right() < fieldRect.right() + 4 * gap)
-            right = std::max(right, button.right());
+            rightEdge = std::max(rightEdge, button.right());
     // If there isn't enough space below the field, a position beside it is preferred, even if the list has to be
     // narrower. Above the field, the list would often cover important information.
-    const int availableWidth = std::clamp(window->width() - right - 2 * gap, width() * 3 / 4, width());
-    for (const QRect &free : {geometry(), QRect(right + gap, beside, availableWidth, height()),
+    const int availableWidth = std::clamp(window->width() - rightEdge - 2 * gap, width() * 3 / 4, width());
+    for (const QRect &free : {geometry(), QRect(rightEdge + gap, beside, availableWidth, height()),
                               QRect(x(), fieldRect.top() - height(), width(), height())})
         if (fitsWithoutCovering(free, formButtons))
             return setGeometry(free);
     // If no position has enough space, the list gets shorter, and is placed above or below the field. If it would lose
     // more than half of its height, it is placed to the left of the field instead, where it covers the captions.
-    int lowest = window->height();
+    int bottomLimit = window->height();
     for (const auto &button : formButtons)
         if (button.top() > fieldRect.bottom())
-            lowest = std::min(lowest, button.top());
-    const int below = lowest - gap - fieldRect.bottom(), above = fieldRect.top() - gap,
-              maxHeight = std::max(below, above);
+            bottomLimit = std::min(bottomLimit, button.top());
+    const int heightBelow = bottomLimit - gap - fieldRect.bottom(), heightAbove = fieldRect.top() - gap,
+              maxHeight = std::max(heightBelow, heightAbove);
     if (const QPoint left(fieldRect.left() - gap - width(), beside);
         maxHeight < height() / 2 && fitsWithoutCovering({left, size()}, formButtons))
         return move(left);
     if (maxHeight >= minimumSizeHint().height()) {
         resize(width(), std::min(height(), maxHeight));
-        move(x(), below > above ? fieldRect.bottom() + 1 : fieldRect.top() - height());
+        move(x(), heightBelow > heightAbove ? fieldRect.bottom() + 1 : fieldRect.top() - height());
     }
 }
 
@@ -188,11 +188,12 @@ void placePopup(QWidget *panel, const QWidget *field)
 {
     const auto *window = panel->parentWidget();
     const QRect anchor(field->mapTo(window, QPoint()), field->size());
-    const int below = anchor.bottom() + 1, above = anchor.top() - panel->height();
+    const int topBelow = anchor.bottom() + 1, topAbove = anchor.top() - panel->height();
     const int right = anchor.right() + 1, left = anchor.left() - panel->width();
-    const int lowest = window->height() - panel->height(), farthest = window->width() - panel->width();
-    if (below > lowest && above < 0 && (right <= farthest || left >= 0))
-        panel->move(right <= farthest ? right : left, std::max(0, lowest));
+    const int maxTop = window->height() - panel->height(), maxLeft = window->width() - panel->width();
+    if (topBelow > maxTop && topAbove < 0 && (right <= maxLeft || left >= 0))
+        panel->move(right <= maxLeft ? right : left, std::max(0, maxTop));
     else
-        panel->move(std::clamp(anchor.x(), 0, std::max(0, farthest)), below <= lowest || above < 0 ? below : above);
+        panel->move(std::clamp(anchor.x(), 0, std::max(0, maxLeft)),
+                    topBelow <= maxTop || topAbove < 0 ? topBelow : topAbove);
 }

@@ -26,16 +26,16 @@ QList<std::pair<QString, Callback<>>> MivoUtil::recoveryActions(const Fault &fau
         return {{"underway_look", fault.retry}, {"underway_unpaid", discardAndRetry}};
     if (!PendingRequest::isAboutEarlierRequest(fault))
         return {{"underway_look", fault.retry}, {"underway_send", discardAndRetry}};
-    const auto lost = pendingRequests.value(0);
+    const auto lostRequest = pendingRequests.value(0);
     if (PendingRequest::isDuplicate(fault)) {
-        QList<std::pair<QString, Callback<>>> actions{{postAmountText(lost.amount), discardAndRetry}};
+        QList<std::pair<QString, Callback<>>> actions{{postAmountText(lostRequest.amount), discardAndRetry}};
         if (fault.resendEarlierRequestAndRetry)
-            actions << std::pair(postAmountText("2 × " + lost.amount), fault.resendEarlierRequestAndRetry);
+            actions << std::pair(postAmountText("2 × " + lostRequest.amount), fault.resendEarlierRequestAndRetry);
         return actions;
     }
     if (!fault.resendEarlierRequestAndRetry)
         return {{"underway_drop", discardAndRetry}};
-    return lostRequestActions(lost, fault.resendEarlierRequestAndRetry, discardAndRetry);
+    return lostRequestActions(lostRequest, fault.resendEarlierRequestAndRetry, discardAndRetry);
 }
 
 QList<std::pair<QString, Callback<>>> MivoUtil::lostRequestActions(const PendingRequest &lost, const Callback<> &send,

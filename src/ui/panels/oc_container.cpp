@@ -127,8 +127,8 @@ void OCContainer::setOpen(bool opening)
 
 void OCContainer::overrideOuterDefaultButtons()
 {
-    const auto *around = parentWidget();
-    if (!ownDefaultButton || !ownDefaultButton->isDefault() || !ownDefaultButton->isVisibleTo(this) || !around)
+    const auto *outerWidget = parentWidget();
+    if (!ownDefaultButton || !ownDefaultButton->isDefault() || !ownDefaultButton->isVisibleTo(this) || !outerWidget)
         return;
     for (auto *button : window()->findChildren<QPushButton *>()) {
         const auto *form = button->parentWidget();
@@ -274,9 +274,9 @@ OCPanel::OCPanel(QWidget *parent)
     iconDisplay->hide();
     Row title{iconDisplay, titleDisplay, stretch};
     title->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(Theme::Gap), Theme::size(Theme::Gap), 0);
-    Column all{noMargin, title, {body, 1}};
-    all->setSpacing(0);
-    all.attachTo(this);
+    Column panelLayout{noMargin, title, {body, 1}};
+    panelLayout->setSpacing(0);
+    panelLayout.attachTo(this);
 }
 
 void OCPanel::setTitle(const QString &textKey) { setText(titleDisplay, textKey); }

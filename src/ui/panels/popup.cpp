@@ -28,10 +28,10 @@ public:
     {
         if (panels.isEmpty())
             qApp->installEventFilter(this);
-        auto *top = panels.isEmpty() || !panels.last()->staysOnTop ? nullptr : panels.last();
-        panels.insert(panels.size() - (top ? 1 : 0), panel);
+        auto *topmostPanel = panels.isEmpty() || !panels.last()->staysOnTop ? nullptr : panels.last();
+        panels.insert(panels.size() - (topmostPanel ? 1 : 0), panel);
         Q_EMIT panelsChanged();
-        return top;
+        return topmostPanel;
     }
     void remove(Popup *panel)
     {
@@ -44,14 +44,14 @@ public:
 
     void closePanelsOf(const QWidget *screen)
     {
-        const auto open = panels;
-        for (auto panel = open.crbegin(); panel != open.crend(); ++panel)
+        const auto openPanels = panels;
+        for (auto panel = openPanels.crbegin(); panel != openPanels.crend(); ++panel)
             if (panels.contains(*panel) && (*panel)->mode == Popup::Modeless &&
                 (!(*panel)->anchorWidget || screen->isAncestorOf((*panel)->anchorWidget)))
                 (*panel)->handleOutsideClick();
     }
 
-    void closeAll()
+    void closeAllPopups()
     {
         while (!panels.isEmpty())
             panels.last()->closePopup();
@@ -93,8 +93,8 @@ protected:
         // receptionist's screen.
         const bool isOnGuestDisplay = widget->window()->windowType() == Qt::Tool;
         if (!isOnGuestDisplay && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Wheel)) {
-            const auto open = panels;
-            for (auto panel = open.crbegin(); panel != open.crend(); ++panel) {
+            const auto openPanels = panels;
+            for (auto panel = openPanels.crbegin(); panel != openPanels.crend(); ++panel) {
                 if (!panels.contains(*panel))
                     continue;
                 const auto *field =
@@ -120,9 +120,9 @@ private:
             if (auto *panel = focused ? blockingPanel(focused) : nullptr) {
                 if (UserAction::current().isLatest())
                     Popup::setFocusAfterClose(focused);
-                auto *inside = panel->focusWidget();
+                auto *focusedInPanel = panel->focusWidget();
                 // If the focus reason is PopupFocusReason, the field below doesn't lose its selection.
-                (inside ? inside : panel)->setFocus(Qt::PopupFocusReason);
+                (focusedInPanel ? focusedInPanel : panel)->setFocus(Qt::PopupFocusReason);
             }
         });
     }
@@ -228,7 +228,7 @@ void Popup::onPanelsChanged(QObject *owner, std::function<void()> function)
 
 void Popup::closePanelsOf(const QWidget *screen) { PopupStack::get().closePanelsOf(screen); }
 
-void Popup::closeAll() { PopupStack::get().closeAll(); }
+void Popup::closeAll() { PopupStack::get().closeAllPopups(); }
 
 QWidget *Popup::applicationWindow()
 {
@@ -269,15 +269,15 @@ void Popup::popUp(QWidget *widget, Mode newMode)
         unreadTimer.start();
     else
         unreadTimer.invalidate();
-    const auto *top = stack.add(this);
+    const auto *topmostPanel = stack.add(this);
     if (mode == Modal && window) {
         dimmedBackground = new Backdrop(window);
         dimmedBackground->show();
         dimmedBackground->setFocus(Qt::PopupFocusReason); // so that the field below keeps its selection
     }
     raise();
-    if (top && top->dimmedBackground) {
-        stackUnder(top->dimmedBackground);
+    if (topmostPanel && topmostPanel->dimmedBackground) {
+        stackUnder(topmostPanel->dimmedBackground);
         if (dimmedBackground)
             dimmedBackground->stackUnder(this);
     }
@@ -340,9 +340,9 @@ void Popup::updatePosition()
 {
     if (!parentWidget())
         return;
-    const auto *middle = anchorWidget && anchorWidget->isVisible() ? anchorWidget.data() : parentWidget();
+    const auto *centreWidget = anchorWidget && anchorWidget->isVisible() ? anchorWidget.data() : parentWidget();
     QRect position = rect();
-    position.moveCenter(middle->mapTo(parentWidget(), middle->rect().center()));
+    position.moveCenter(centreWidget->mapTo(parentWidget(), centreWidget->rect().center()));
     const auto available = parentWidget()->size();
     move(std::clamp(position.x(), 0, std::max(0, available.width() - width())),
          std::clamp(position.y(), 0, std::max(0, available.height() - height())));

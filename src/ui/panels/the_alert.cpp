@@ -24,7 +24,7 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
     return box;
 }
 
-static TheAlert *confirmWith(TheAlert::Button defaultButton, const QString &question, Callback<> yes, QWidget *parent)
+static TheAlert *askYesNo(TheAlert::Button defaultButton, const QString &question, Callback<> yes, QWidget *parent)
 {
     static const QObject context;
     const auto answer = [yes = std::move(yes)](TheAlert::Button pressed) {
@@ -37,7 +37,7 @@ static TheAlert *confirmWith(TheAlert::Button defaultButton, const QString &ques
 
 TheAlert *TheAlert::confirm(const QString &question, Callback<> yes, QWidget *parent)
 {
-    return confirmWith(YES, question, std::move(yes), parent);
+    return askYesNo(YES, question, std::move(yes), parent);
 }
 
 QStringList TheAlert::abbreviateList(const QStringList &names)
@@ -56,7 +56,7 @@ QString TheAlert::questionWithNames(const QString &question, const QStringList &
 
 TheAlert *TheAlert::confirmDefaultNo(const QString &question, Callback<> yes)
 {
-    return confirmWith(NO, question, std::move(yes), nullptr);
+    return askYesNo(NO, question, std::move(yes), nullptr);
 }
 
 // Creates a scrollable text field for a message that is too long for a label. Breaks lines even within long words.
@@ -89,10 +89,10 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
     message->setWordWrap(true);
     message->setTextInteractionFlags(Qt::TextSelectableByMouse);
     message->setMinimumWidth(Theme::size(parent ? 200 : 300));
-    QWidget *shown = message;
+    QWidget *messageWidget = message;
     if (const auto size = message->sizeHint(); size.height() > Theme::size(400) || size.width() > Theme::size(700)) {
         delete message;
-        shown = makeScrollableText(text);
+        messageWidget = makeScrollableText(text);
     }
 
     Row buttons{stretch};
@@ -113,7 +113,7 @@ TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWi
         }
     }
 
-    Column{{shown, 1}, spacing(Theme::size(Theme::Gap)), buttons}.attachTo(content());
+    Column{{messageWidget, 1}, spacing(Theme::size(Theme::Gap)), buttons}.attachTo(content());
 
     if (remainingSeconds > 0) {
         defaultButton()->setEnabled(!options.isForce);

@@ -40,8 +40,8 @@ private:
         const auto *window = parentWidget();
         const auto buttons = window->findChildren<QAbstractButton *>();
         const auto isCovered = [&](const QAbstractButton *button) {
-            const QRect common = QRect(button->mapTo(window, QPoint()), button->size()) & toastRect;
-            return button->isVisible() && !common.isEmpty() && window->childAt(common.center()) == button;
+            const QRect overlap = QRect(button->mapTo(window, QPoint()), button->size()) & toastRect;
+            return button->isVisible() && !overlap.isEmpty() && window->childAt(overlap.center()) == button;
         };
         for (int row = 0; row < 3; ++row)
             for (const auto *button : buttons)

@@ -14,10 +14,10 @@ void drawText(QPainter &painter, const PageItem &item)
     auto font = Theme::font(Theme::Body, item.bold);
     font.setPixelSize(qMax(1, qRound(item.size)));
     painter.setFont(font);
-    const int side = item.align == u"center"  ? Qt::AlignHCenter
-                     : item.align == u"right" ? Qt::AlignRight
-                                              : Qt::AlignLeft;
-    painter.drawText(itemRect(item), side | Qt::AlignVCenter | Qt::TextWordWrap, item.content);
+    const int alignment = item.align == u"center"  ? Qt::AlignHCenter
+                          : item.align == u"right" ? Qt::AlignRight
+                                                   : Qt::AlignLeft;
+    painter.drawText(itemRect(item), alignment | Qt::AlignVCenter | Qt::TextWordWrap, item.content);
 }
 
 void drawPicture(QPainter &painter, const PageItem &item)
@@ -66,10 +66,10 @@ void PageBox::show(const ReportPages &report, int page, double factor)
     update();
 }
 
-const PageItem *PageBox::linkAt(const QPointF &pressed) const
+const PageItem *PageBox::linkAt(const QPointF &position) const
 {
     for (const auto &item : items)
-        if (!item.hyperlinkAnchor.isEmpty() && itemRect(item).contains(pressed / zoom))
+        if (!item.hyperlinkAnchor.isEmpty() && itemRect(item).contains(position / zoom))
             return &item;
     return nullptr;
 }

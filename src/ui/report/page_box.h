@@ -29,7 +29,7 @@ protected:
     void mouseMoveEvent(QMouseEvent *event) override;
 
 private:
-    const PageItem *linkAt(const QPointF &place) const;
+    const PageItem *linkAt(const QPointF &position) const;
 
     PageItems items;
     double zoom = 1;

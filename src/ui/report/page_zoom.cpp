@@ -32,13 +32,13 @@ void PageZoom::setFromText(QString text)
         factor = clampZoom(percent / 100);
 }
 
-void PageZoom::fitTo(const QSizeF &page, const QSizeF &room)
+void PageZoom::fitTo(const QSizeF &page, const QSizeF &availableSize)
 {
     if (fit == ActualSize)
         factor = 1;
     constexpr double minFactor = 0.1; // if the window is very small
     if (fit == WholePage)
-        factor = std::max(minFactor, room.height() / page.height());
+        factor = std::max(minFactor, availableSize.height() / page.height());
     if (fit == PageWidth)
-        factor = std::max(minFactor, room.width() / page.width());
+        factor = std::max(minFactor, availableSize.width() / page.width());
 }

@@ -19,9 +19,9 @@ struct PageZoom
     void changeByOneStep(bool larger);
     // Sets the zoom to the percentage that the user has typed, such as "150" or "150%".
     void setFromText(QString text);
-    // Computes the factor for `fit`, so that the page or its width fills the available space `room`. Does nothing if
+    // Computes the factor for `fit`, so that the page or its width fills the `availableSize`. Does nothing if
     // `fit` is None.
-    void fitTo(const QSizeF &page, const QSizeF &room);
+    void fitTo(const QSizeF &page, const QSizeF &availableSize);
     QString text() const
     {
         return QString::number(std::round(factor * 1000) / 10, 'f', QLocale::FloatingPointShortest) + u'%';

@@ -47,8 +47,8 @@ static bool printPage(const ReportPages &report, const PageItems &page, const QS
     QPainter painter;
     if (!printer.isValid() || !painter.begin(&printer))
         return false;
-    const QSizeF paper(painter.viewport().size()), sheet(report.pageWidth, report.pageHeight);
-    const auto scale = sheet.scaled(paper, Qt::KeepAspectRatio).width() / sheet.width();
+    const QSizeF paperSize(painter.viewport().size()), pageSize(report.pageWidth, report.pageHeight);
+    const auto scale = pageSize.scaled(paperSize, Qt::KeepAspectRatio).width() / pageSize.width();
     painter.scale(scale, scale);
     drawPage(painter, page);
     return painter.end() && printer.printerState() != QPrinter::Error;

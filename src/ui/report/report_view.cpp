@@ -46,9 +46,10 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     , scrollArea(new QScrollArea)
     , page(new PageBox)
 {
-    const auto connectPageButton = [this](QPushButton *button, std::function<int()> to) {
+    const auto connectPageButton = [this](QPushButton *button, std::function<int()> targetPage) {
         button->setEnabled(false);
-        connect(button, &QPushButton::clicked, this, [this, to = std::move(to)] { showPage(to()); });
+        connect(button, &QPushButton::clicked, this,
+                [this, targetPage = std::move(targetPage)] { showPage(targetPage()); });
     };
     for (auto *button : {previousBtn, nextBtn, zoomInBtn, zoomOutBtn})
         DoubleClickFilter::allowRepeatedClicks(button);

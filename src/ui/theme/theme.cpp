@@ -21,9 +21,10 @@ double scaleFactor = 1;
 // amounts below each other are aligned.
 QStringList fontFamilies()
 {
-    static const QHash<QString, QString> byLanguage{
+    static const QHash<QString, QString> fontsByLanguage{
         {"zh_TW", "Noto Sans CJK TC"}, {"zh_HK", "Noto Sans CJK HK"}, {"ko_KR", "Noto Sans CJK KR"}};
-    return {"Noto Sans", byLanguage.value(Language::locale(), "Noto Sans CJK SC"), "Noto Sans CJK SC", "sans-serif"};
+    return {"Noto Sans", fontsByLanguage.value(Language::locale(), "Noto Sans CJK SC"), "Noto Sans CJK SC",
+            "sans-serif"};
 }
 
 // Returns the style sheet, with each @Name replaced by its colour or size and all lengths scaled. Radii are rounded
@@ -38,11 +39,11 @@ QString loadStyleSheet()
     static const QRegularExpression pattern(R"(@(\w+)|(radius: )?\b(\d+(?:\.\d+)?)px)");
     QString result;
     result.reserve(text.size() + 2000);
-    qsizetype end = 0;
+    qsizetype endOfLastMatch = 0;
     for (auto matches = pattern.globalMatch(text); matches.hasNext();) {
         const auto match = matches.next();
-        result += QStringView(text).mid(end, match.capturedStart() - end);
-        end = match.capturedEnd();
+        result += QStringView(text).mid(endOfLastMatch, match.capturedStart() - endOfLastMatch);
+        endOfLastMatch = match.capturedEnd();
         const QByteArray name = match.captured(1).toLatin1();
         if (name.isEmpty()) {
             const double points = match.capturedView(3).toDouble();
@@ -58,7 +59,7 @@ QString loadStyleSheet()
         else
             qFatal("The style sheet uses an unknown name: %s", name.constData());
     }
-    return result += QStringView(text).mid(end);
+    return result += QStringView(text).mid(endOfLastMatch);
 }
 
 // Returns a palette in which all colour roles are set. Otherwise, some colours would come from the desktop, which may

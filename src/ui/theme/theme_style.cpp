@@ -181,13 +181,13 @@ bool ThemeStyle::eventFilter(QObject *object, QEvent *event)
 void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                                const QWidget *widget) const
 {
-    const bool round = element == PE_IndicatorRadioButton;
-    if (!round && element != PE_IndicatorCheckBox && element != PE_IndicatorItemViewItemCheck)
+    const bool isRadioButton = element == PE_IndicatorRadioButton;
+    if (!isRadioButton && element != PE_IndicatorCheckBox && element != PE_IndicatorItemViewItemCheck)
         return QProxyStyle::drawPrimitive(element, option, painter, widget);
 
     using namespace Theme;
     const State state = option->state;
-    const bool chosen = state & (State_On | State_NoChange);
+    const bool isChecked = state & (State_On | State_NoChange);
     const bool enabled = state & State_Enabled;
     const bool hovered = state & State_MouseOver && element != PE_IndicatorItemViewItemCheck;
     const bool focused = state & State_HasFocus && element != PE_IndicatorItemViewItemCheck;
@@ -196,21 +196,26 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opt
     painter->setRenderHint(QPainter::Antialiasing);
     painter->translate(option->rect.topLeft());
     painter->scale(option->rect.width() / 16.0, option->rect.height() / 16.0);
-    const double edge = focused ? 2 : 1;
-    painter->setPen(QPen(colour(focused ? Accent : !enabled ? Outline : chosen || hovered ? Green : Border), edge));
-    painter->setBrush(colour(!enabled ? Disabled : chosen ? Green : hovered ? GreenPale : Surface));
-    const double radius = round ? 8 - edge / 2 : 3;
-    painter->drawRoundedRect(QRectF(edge / 2, edge / 2, 16 - edge, 16 - edge), radius, radius);
+    const double borderWidth = focused ? 2 : 1;
+    painter->setPen(QPen(colour(focused                ? Accent
+                                : !enabled             ? Outline
+                                : isChecked || hovered ? Green
+                                                       : Border),
+                         borderWidth));
+    painter->setBrush(colour(!enabled ? Disabled : isChecked ? Green : hovered ? GreenPale : Surface));
+    const double radius = isRadioButton ? 8 - borderWidth / 2 : 3;
+    painter->drawRoundedRect(QRectF(borderWidth / 2, borderWidth / 2, 16 - borderWidth, 16 - borderWidth), radius,
+                             radius);
 
-    const QColor mark = colour(enabled ? OnAccent : TextDisabled);
-    painter->setPen(QPen(mark, 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    if (round && chosen) {
+    const QColor markColour = colour(enabled ? OnAccent : TextDisabled);
+    painter->setPen(QPen(markColour, 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    if (isRadioButton && isChecked) {
         painter->setPen(Qt::NoPen);
-        painter->setBrush(mark);
+        painter->setBrush(markColour);
         painter->drawEllipse(QPointF(8, 8), 3, 3);
     } else if (state & State_NoChange) {
         painter->drawLine(QPointF(4.8, 8), QPointF(11.2, 8));
-    } else if (chosen) {
+    } else if (isChecked) {
         painter->setBrush(Qt::NoBrush);
         painter->drawPolyline(QPolygonF{{4.4, 8.3}, {7, 10.9}, {11.7, 5.3}});
     }

@@ -36,14 +36,15 @@ struct TileFace : QToolButton
         }
         const int margin = Theme::size(Theme::Gap), textOffset = option.iconSize.height() + Theme::size(3);
         const int height = textOffset + 2 * fontMetrics().lineSpacing();
-        const QRect room = rect().adjusted(margin, (rect().height() - height) / 2, -margin, 0);
-        option.icon.paint(&painter, {room.topLeft(), QSize(room.width(), option.iconSize.height())}, Qt::AlignCenter,
-                          isEnabled() ? QIcon::Normal : QIcon::Disabled);
+        const QRect contentRect = rect().adjusted(margin, (rect().height() - height) / 2, -margin, 0);
+        option.icon.paint(&painter, {contentRect.topLeft(), QSize(contentRect.width(), option.iconSize.height())},
+                          Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
         // Replaces hyphens by non-breaking ones, so that a word such as "check-in" isn't wrapped.
-        style()->drawItemText(&painter,
-                              {room.x(), room.y() + textOffset, room.width(), 2 * fontMetrics().lineSpacing()},
-                              Qt::AlignCenter | Qt::TextWordWrap, option.palette, isEnabled(),
-                              option.text.replace(u'-', QChar(0x2011)), QPalette::ButtonText);
+        style()->drawItemText(
+            &painter,
+            {contentRect.x(), contentRect.y() + textOffset, contentRect.width(), 2 * fontMetrics().lineSpacing()},
+            Qt::AlignCenter | Qt::TextWordWrap, option.palette, isEnabled(), option.text.replace(u'-', QChar(0x2011)),
+            QPalette::ButtonText);
     }
 };
 
@@ -103,10 +104,10 @@ void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequenc
     });
     // In the corner of the tile, a shortcut such as Alt+W is shown as "W". A function key is shown with its modifiers,
     // because F2 and Alt+F2 are different shortcuts.
-    const auto whole = withAlt(keys).toString();
-    auto *key = new QLabel(whole.size() == 5 ? whole.right(1) : whole);
-    setStyleClass(key, "muted");
-    Column corner{Row{stretch, key}, stretch};
+    const auto shortcutText = withAlt(keys).toString();
+    auto *shortcutLabel = new QLabel(shortcutText.size() == 5 ? shortcutText.right(1) : shortcutText);
+    setStyleClass(shortcutLabel, "muted");
+    Column corner{Row{stretch, shortcutLabel}, stretch};
     corner->setContentsMargins({0, Theme::size(4), Theme::size(Theme::Gap), 0});
     corner.attachTo(face);
 }
@@ -202,10 +203,10 @@ void Tile::closeApp()
 bool Tile::focusNextPrevChild(bool next)
 {
     auto *from = focusWidget();
-    auto *to = isOpen && from ? nextField(form, from, next) : nullptr;
-    if (!to)
+    auto *targetField = isOpen && from ? nextField(form, from, next) : nullptr;
+    if (!targetField)
         return QFrame::focusNextPrevChild(next);
-    to->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    targetField->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
     return true;
 }
 
@@ -258,30 +259,30 @@ Tile *TileLayout::openTile() const
 
 int TileLayout::heightForWidth(int width) const
 {
-    const auto *top = openTile();
-    return top ? top->minimumSizeHint().height() : arrange({0, 0, width, 0}, false);
+    const auto *openedTile = openTile();
+    return openedTile ? openedTile->minimumSizeHint().height() : arrange({0, 0, width, 0}, false);
 }
 
 int TileLayout::arrange(const QRect &rect, bool movesWidgets) const
 {
-    const int side = (rect.width() - 2 * padding() - gap() * (columns - 1)) / columns;
-    const int high = std::min(side, Theme::size(104)); // in a wide window, tiles are wider than high
+    const int tileWidth = (rect.width() - 2 * padding() - gap() * (columns - 1)) / columns;
+    const int tileHeight = std::min(tileWidth, Theme::size(104)); // in a wide window, tiles are wider than high
     const int left = rect.x() + padding();
     int x = left, y = rect.y() + padding();
     for (auto *item : items) {
         auto *tile = qobject_cast<Tile *>(item->widget());
         if (!tile || item->isEmpty())
             continue;
-        const int width = tile->wide ? 2 * side + gap() : side;
+        const int width = tile->wide ? 2 * tileWidth + gap() : tileWidth;
         if (x > left && x + width > rect.right() + 1) {
             x = left;
-            y += high + gap();
+            y += tileHeight + gap();
         }
         if (movesWidgets)
-            tile->setGeometry(x, y, width, high);
+            tile->setGeometry(x, y, width, tileHeight);
         x += width + gap();
     }
-    return y + high + padding() - rect.y();
+    return y + tileHeight + padding() - rect.y();
 }
 
 QSize TileLayout::sizeHint() const
@@ -292,8 +293,8 @@ QSize TileLayout::sizeHint() const
 
 QSize TileLayout::minimumSize() const
 {
-    const auto *top = openTile();
-    return top ? top->minimumSizeHint() : QSize(columns * Theme::size(50), Theme::size(50));
+    const auto *openedTile = openTile();
+    return openedTile ? openedTile->minimumSizeHint() : QSize(columns * Theme::size(50), Theme::size(50));
 }
 
 void TileLayout::setGeometry(const QRect &rect)
