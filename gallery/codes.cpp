@@ -87,14 +87,14 @@ QVariantList createPayments()
 void findGuests(const QString &text, const SuggestCallback &answer)
 {
     QTimer::singleShot(400, qApp, [text, answer] {
-        QVariantList found;
+        QVariantList matchingGuests;
         for (const auto &guest : {QVariantMap{{"id", 10241}, {"name", "Grace Lin"}},
                                   {{"id", 10242}, {"name", "林晓雯"}},
                                   {{"id", 10307}, {"name", "김지우"}},
                                   {{"id", 10388}, {"name", "Oliver Brandt"}}})
             if (guest["name"].toString().contains(text, Qt::CaseInsensitive) || guest["id"].toString() == text)
-                found.append(guest);
-        answer(found);
+                matchingGuests.append(guest);
+        answer(matchingGuests);
     });
 }
 

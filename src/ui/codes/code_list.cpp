@@ -50,27 +50,27 @@ QVariant CodeLookup::find(const QString &code) const
 QVariant CodeLookup::findByDescription(const QString &text) const
 {
     const auto key = searchKey(text);
-    QVariant found;
+    QVariant matchingRow;
     for (const auto &entry : entries)
         if (!list.multiple && !list.acceptsAnyText && !key.isEmpty() &&
             std::find(entry.texts.begin() + 1, entry.texts.end(), key) != entry.texts.end()) {
-            if (found.isValid())
+            if (matchingRow.isValid())
                 return {};
-            found = entry.row;
+            matchingRow = entry.row;
         }
-    return found;
+    return matchingRow;
 }
 
 QVariantList CodeLookup::find(const QString &codes, QStringList *invalid) const
 {
-    QVariantList found;
+    QVariantList matchingRows;
     for (const auto &code : list.multiple ? codes.split(u',', Qt::SkipEmptyParts) : QStringList{codes}) {
         if (const auto row = find(code); row.isValid())
-            found.append(row);
+            matchingRows.append(row);
         else if (invalid && !code.trimmed().isEmpty())
             invalid->append(code.trimmed());
     }
-    return found;
+    return matchingRows;
 }
 
 QVariant CodeLookup::suggest(const QString &text, const std::function<bool(const QVariant &)> &isShown) const
@@ -85,26 +85,26 @@ QVariant CodeLookup::suggest(const QString &text, const std::function<bool(const
                                                    [&key](const QString &text) { return text.startsWith(key); })) &&
                (!isShown || isShown(entry.row));
     };
-    const auto first = std::find_if(entries.begin(), entries.end(), matches);
-    return first == entries.end() ? QVariant() : first->row;
+    const auto firstMatch = std::find_if(entries.begin(), entries.end(), matches);
+    return firstMatch == entries.end() ? QVariant() : firstMatch->row;
 }
 
 QVariantList CodeLookup::parentCategories(const QVariant &row) const
 {
     QVariantList categories;
-    const auto found =
+    const auto rowEntry =
         std::find_if(entries.begin(), entries.end(), [&row](const Entry &entry) { return entry.row == row; });
-    for (int i = found == entries.end() ? -1 : found->parentIndex; i >= 0; i = entries[i].parentIndex)
+    for (int i = rowEntry == entries.end() ? -1 : rowEntry->parentIndex; i >= 0; i = entries[i].parentIndex)
         categories.prepend(entries[i].row);
     return categories;
 }
 
 static QString joinFields(const QVariantList &rows, const char *field)
 {
-    QStringList texts;
+    QStringList fieldTexts;
     for (const auto &row : rows)
-        texts.append(valueToText(localizedValue(row, field)));
-    return texts.join(u',');
+        fieldTexts.append(valueToText(localizedValue(row, field)));
+    return fieldTexts.join(u',');
 }
 
 QString codesOf(const CodeList &list, const QVariantList &rows) { return joinFields(rows, list.key); }

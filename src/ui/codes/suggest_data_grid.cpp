@@ -110,13 +110,13 @@ void SuggestDataGrid::showRows()
     // The list is high enough for all rows, but for nine at most. It gets smaller if it would otherwise cover a button.
     const auto isCategory = [](const QVariant &row) { return !value(row, "children").toList().isEmpty(); };
     const bool hasCategories = list.tree && std::ranges::any_of(rows, isCategory);
-    const int lines = std::clamp(int(rows.size()) + (hasCategories ? 3 : 0), 1, 9);
-    const auto heightOf = [this, border = 2](int lines) {
-        return grid->horizontalHeader()->sizeHint().height() + lines * grid->verticalHeader()->defaultSectionSize() +
-               border;
+    const int visibleLines = std::clamp(int(rows.size()) + (hasCategories ? 3 : 0), 1, 9);
+    const auto heightOf = [this, border = 2](int visibleLines) {
+        return grid->horizontalHeader()->sizeHint().height() +
+               visibleLines * grid->verticalHeader()->defaultSectionSize() + border;
     };
-    grid->setMinimumHeight(heightOf(std::min(lines, 3)));
-    grid->preferredSize.setHeight(heightOf(lines));
+    grid->setMinimumHeight(heightOf(std::min(visibleLines, 3)));
+    grid->preferredSize.setHeight(heightOf(visibleLines));
     grid->updateGeometry();
     emptyLabel->move(Theme::size(Theme::Gap),
                      (grid->verticalHeader()->defaultSectionSize() - emptyLabel->sizeHint().height()) / 2);

@@ -119,8 +119,8 @@ void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
 
 QString SuggestDataInput::displayText(const QString &codes) const
 {
-    const auto names = list.hidesCode ? descriptionOf(list, candidates.find(codes, nullptr)) : QString();
-    return names.isEmpty() ? codes : names;
+    const auto descriptions = list.hidesCode ? descriptionOf(list, candidates.find(codes, nullptr)) : QString();
+    return descriptions.isEmpty() ? codes : descriptions;
 }
 
 void SuggestDataInput::resetListSelection()
@@ -198,10 +198,10 @@ void SuggestDataInput::fetchRows()
 {
     searchTimer.stop();
     isOutdated = false;
-    const auto typed = text().trimmed(); // pasted text may contain blanks
+    const auto searchText = text().trimmed(); // pasted text may contain blanks
     if (source.rows)
         // If the user hasn't typed anything, the list shows all records.
-        setSuggestDatas(source.rows(isTyped ? typed : QString()));
+        setSuggestDatas(source.rows(isTyped ? searchText : QString()));
     if (!source.fetch)
         return;
     requestedText = text();
@@ -235,7 +235,7 @@ void SuggestDataInput::fetchRows()
                                           }
                                           handleReply(std::nullopt);
                                       }});
-    source.fetch(typed, {this, [handleReply](const SuggestDatas &rows) { handleReply(std::optional(rows)); }});
+    source.fetch(searchText, {this, [handleReply](const SuggestDatas &rows) { handleReply(std::optional(rows)); }});
 }
 
 // Whether the loaded records belong to the current text.
@@ -355,19 +355,19 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
                                !panel()->selectedItems().isEmpty();
     // If the user types the number of an occupied room, which isn't in the list, Enter must not replace it by another
     // room whose number begins with it.
-    const auto typed = text().trimmed();
-    const bool mayBePartial = isTyped && hasSuggestion && !hasUserSelection && !candidates.find(typed).isValid();
-    if (mayBePartial && list.exists && lastExistenceCheck.first != typed) {
+    const auto typedCode = text().trimmed();
+    const bool mayBePartial = isTyped && hasSuggestion && !hasUserSelection && !candidates.find(typedCode).isValid();
+    if (mayBePartial && list.exists && lastExistenceCheck.first != typedCode) {
         inputPause = TypeAhead::pauseInput(this, *key);
-        list.exists(typed, {this, [this, typed](bool exists) {
-                                lastExistenceCheck = {typed, exists};
-                                inputPause.reset();
-                            }});
+        list.exists(typedCode, {this, [this, typedCode](bool exists) {
+                                    lastExistenceCheck = {typedCode, exists};
+                                    inputPause.reset();
+                                }});
         return true;
     }
     const bool isCompleteCode =
         mayBePartial && (list.exists ? std::exchange(lastExistenceCheck, {}).second
-                                     : isKnownCode(list, typed, panel()->selectedItems().first()));
+                                     : isKnownCode(list, typedCode, panel()->selectedItems().first()));
     closeDropDown();
     if (hasUserSelection || (isTyped && hasSuggestion && !isCompleteCode))
         acceptSelection();
@@ -428,22 +428,23 @@ bool SuggestDataInput::commitTypedCode()
     }
     if (!isTyped)
         return true;
-    auto typed = text().trimmed();
+    auto typedText = text().trimmed();
     unknownCodes.clear();
     // Highlights the row that matches the text, because the text decides and not a row that was highlighted before.
     if (grid)
-        grid->highlightMatch(typed, true);
-    if (typed == lastValidValue.first) {
-        clearFieldError(this);                                    // the user has corrected a rejected code
-        const auto currentRows = candidates.find(typed, nullptr); // the records may have been fetched again since then
-        showValue(typed, currentRows.isEmpty() ? lastValidValue.second : currentRows);
+        grid->highlightMatch(typedText, true);
+    if (typedText == lastValidValue.first) {
+        clearFieldError(this); // the user has corrected a rejected code
+        const auto currentRows =
+            candidates.find(typedText, nullptr); // the records may have been fetched again since then
+        showValue(typedText, currentRows.isEmpty() ? lastValidValue.second : currentRows);
         notifyChanged();
         return true;
     }
-    auto rows = candidates.find(typed, &unknownCodes);
+    auto rows = candidates.find(typedText, &unknownCodes);
     // If the search has found only one record, it is accepted if the user has already seen it, or has pressed Enter to
     // get it. Otherwise, a click on a button right after typing could charge an account that the user has never seen.
-    if ((isCommittedByEnter || (acceptsSingleMatch && !isValidating)) && !typed.isEmpty() && list.isServerSearch &&
+    if ((isCommittedByEnter || (acceptsSingleMatch && !isValidating)) && !typedText.isEmpty() && list.isServerSearch &&
         rows.isEmpty() && hasCurrentRows() && candidates.rows().size() == 1) {
         rows = candidates.rows();
         unknownCodes.clear();
@@ -451,10 +452,10 @@ bool SuggestDataInput::commitTypedCode()
     // The user may also type the full description instead of the code, such as the name of a company. Records that the
     // server has searched, such as guests, have to be selected.
     const bool acceptsDescription = !list.isServerSearch || list.translate;
-    if (const auto record = rows.isEmpty() && acceptsDescription ? candidates.findByDescription(typed) : QVariant();
+    if (const auto record = rows.isEmpty() && acceptsDescription ? candidates.findByDescription(typedText) : QVariant();
         record.isValid()) {
         rows = {record};
-        typed = codesOf(list, rows);
+        typedText = codesOf(list, rows);
         unknownCodes.clear();
     }
     if (list.acceptsAnyText)
@@ -468,11 +469,11 @@ bool SuggestDataInput::commitTypedCode()
     // If the codes are numbers that the field doesn't show, a typed number may be a code that isn't in the list, but a
     // name can't be one.
     bool isNumber;
-    typed.toDouble(&isNumber);
-    const bool mayBeCode = isNumber || !list.hidesCode || typed.isEmpty();
+    typedText.toDouble(&isNumber);
+    const bool mayBeCode = isNumber || !list.hidesCode || typedText.isEmpty();
     if (list.acceptsUnlisted && mayBeCode) {
         // Codes that are in the list get the same upper and lower case letters as there.
-        auto codes = list.multiple ? typed.split(u',', Qt::SkipEmptyParts) : QStringList{typed};
+        auto codes = list.multiple ? typedText.split(u',', Qt::SkipEmptyParts) : QStringList{typedText};
         for (auto &code : codes)
             if (const auto row = candidates.find(code.trimmed()); row.isValid())
                 code = codesOf(list, {row});
@@ -492,7 +493,7 @@ bool SuggestDataInput::commitTypedCode()
         if (isDropDownOpen())
             updateSuggestions(); // so that the list shows the restored code
     } else {
-        showValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? codesOf(list, rows) : typed, rows);
+        showValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? codesOf(list, rows) : typedText, rows);
     }
     notifyChanged();
     if (rejected.isEmpty() || revertsSilently)

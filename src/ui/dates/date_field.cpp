@@ -156,10 +156,10 @@ bool MaskedDateField::keyPress(QKeyEvent *event)
     const bool isTyped = input->isTyping() && !event->text().isEmpty() && event->text().front().isPrint();
     if (!isDropDownOpen() || isTyped || (event->modifiers() & (Qt::AltModifier | Qt::MetaModifier)))
         return false;
-    const auto chosen = handlePanelKey(event->key());
-    if (chosen && *chosen != selectedDate())
-        applyUserValue(*chosen);
-    return chosen.has_value();
+    const auto selectedByKey = handlePanelKey(event->key());
+    if (selectedByKey && *selectedByKey != selectedDate())
+        applyUserValue(*selectedByKey);
+    return selectedByKey.has_value();
 }
 
 CalendarField::CalendarField(QWidget *parent, DropPolicy::Button button)
@@ -178,10 +178,10 @@ QWidget *CalendarField::makePanel()
 
 std::optional<QDateTime> CalendarField::handlePanelKey(int key)
 {
-    const QDate before = calendarPad->selectedDate();
+    const QDate previousDay = calendarPad->selectedDate();
     if (!calendarPad->handleKey(key))
         return {};
-    return calendarPad->selectedDate() == before ? selectedDate() : toDateTime(calendarPad->selectedDate());
+    return calendarPad->selectedDate() == previousDay ? selectedDate() : toDateTime(calendarPad->selectedDate());
 }
 
 // Combines the picked day with midnight, or with the current time if the field shows one.

@@ -23,11 +23,11 @@ void LightDateInput::setFormatString(const QString &newFormat)
 
 void LightDateInput::setSelectedDate(const QDateTime &date)
 {
-    const QDate before = std::exchange(day, date.isValid() ? date.date() : QDate::currentDate());
+    const QDate previousDay = std::exchange(day, date.isValid() ? date.date() : QDate::currentDate());
     setFormatString(format);
     if (isDropDownOpen())
         pad->setSelectedDate(day);
-    if (day != before)
+    if (day != previousDay)
         Q_EMIT selectedDateChanged();
 }
 
@@ -149,10 +149,10 @@ QDateTime DateTimeField::selectedDate() const
 
 void DateTimeField::setSelectedDate(const QDateTime &date)
 {
-    const auto before = std::exchange(value, scrubDateTimeValue(date));
+    const auto previousValue = std::exchange(value, scrubDateTimeValue(date));
     ddf->setSelectedDate(value);
     tf->setSelectedDate(value);
-    if (value != before)
+    if (value != previousValue)
         Q_EMIT selectedDateChanged();
 }
 
@@ -175,13 +175,13 @@ DateTimeField::~DateTimeField()
 // may show an invalid text that has to stay.
 void DateTimeField::updateFromParts()
 {
-    const auto before = std::exchange(value, scrubDateTimeValue(selectedDate()));
+    const auto previousValue = std::exchange(value, scrubDateTimeValue(selectedDate()));
     if (ddf->selectedDate().date() != value.date())
         ddf->setSelectedDate(value);
     if (const auto time = tf->selectedDate().time();
         time.hour() != value.time().hour() || time.minute() != value.time().minute())
         tf->setSelectedDate(value);
-    if (value == before)
+    if (value == previousValue)
         return;
     Q_EMIT selectedDateChanged();
     Q_EMIT changed();

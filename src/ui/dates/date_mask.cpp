@@ -119,10 +119,10 @@ void DateMask::setNumber(QString &text, const Segment &segment, int number) cons
 
 void DateMask::reduceDayToMonth(QString &text) const
 {
-    const int last = numberLimits(text, DateParts::Day).second;
+    const int lastDayOfMonth = numberLimits(text, DateParts::Day).second;
     for (const auto &segment : segments)
-        if (segment.part == DateParts::Day && number(text, DateParts::Day) > last)
-            setNumber(text, segment, last);
+        if (segment.part == DateParts::Day && number(text, DateParts::Day) > lastDayOfMonth)
+            setNumber(text, segment, lastDayOfMonth);
 }
 
 // Replaces the digit at the caret by a blank, because the user has typed an invalid one. If the old digit stayed,
@@ -248,12 +248,12 @@ TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) con
     if (!segment)
         return state;
     const auto [least, most] = numberLimits(state.text, segment->part);
-    int value = number(state.text, segment->part) + change;
+    int newNumber = number(state.text, segment->part) + change;
     if (segment->part == DateParts::Year)
-        value = std::clamp(value, least, most);
-    else if (value < least || value > most)
-        value = change > 0 ? least : most;
-    setNumber(state.text, *segment, value);
+        newNumber = std::clamp(newNumber, least, most);
+    else if (newNumber < least || newNumber > most)
+        newNumber = change > 0 ? least : most;
+    setNumber(state.text, *segment, newNumber);
     if (segment->part == DateParts::Month)
         reduceDayToMonth(state.text);
     state.caret = segment->start + segment->size - 1;
@@ -266,10 +266,10 @@ TextWithCaret DateMask::applyKey(const TextWithCaret &state, int key) const
         return typeDigit(state, key - Qt::Key_0);
     if (key == Qt::Key_Up || key == Qt::Key_Down)
         return changeNumberAtCaret(state, key == Qt::Key_Up ? 1 : -1);
-    auto next = TextEditManager::applyKey(state, key);
-    if (key == Qt::Key_Backspace && next != state)
-        next.text = TextEditManager::applyKey(next, Qt::Key_Delete).text;
-    return next;
+    auto newState = TextEditManager::applyKey(state, key);
+    if (key == Qt::Key_Backspace && newState != state)
+        newState.text = TextEditManager::applyKey(newState, Qt::Key_Delete).text;
+    return newState;
 }
 
 QDateTime scrubDateTimeValue(const QDateTime &date)

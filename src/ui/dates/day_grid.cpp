@@ -84,10 +84,10 @@ void DayGrid::paintEvent(QPaintEvent *)
         if (cell.shaded)
             painter.fillRect(cellArea, Theme::colour(Theme::Window));
         const QRectF cellFace = QRectF(cellArea).adjusted(1.5, 1.5, -1.5, -1.5);
-        const bool hover = i == hoveredCell && cell.enabled;
+        const bool isHovered = i == hoveredCell && cell.enabled;
         painter.setPen(cell.today ? QPen(Theme::colour(Theme::Accent), Theme::size(1)) : QPen(Qt::NoPen));
         painter.setBrush(cell.selected ? Theme::colour(Theme::Accent)
-                         : hover       ? Theme::colour(Theme::Selection)
+                         : isHovered   ? Theme::colour(Theme::Selection)
                                        : QBrush(Qt::NoBrush));
         painter.drawRoundedRect(cellFace, radius, radius);
 

@@ -17,31 +17,32 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
     QList<FormField> formFields;
     for (qsizetype rowIndex = 0; rowIndex < 7; ++rowIndex) {
         DayRow line{int(options.firstRowWeekday + rowIndex) % 7};
-        auto *name = options.hasBoxes ? static_cast<QWidget *>(line.box = new QCheckBox) : new QLabel;
+        auto *dayNameWidget = options.hasBoxes ? static_cast<QWidget *>(line.box = new QCheckBox) : new QLabel;
         if (line.box)
             line.box->setChecked(true);
-        followLanguage(name,
-                       [name, day = line.day] { name->setProperty("text", DateUtils::getWeekNameOfDayNum(day)); });
+        followLanguage(dayNameWidget, [dayNameWidget, day = line.day] {
+            dayNameWidget->setProperty("text", DateUtils::getWeekNameOfDayNum(day));
+        });
         line.date = new QLabel;
         setStyleClass(line.date, "muted");
-        formFields += {{}, nullptr, line.date, {.captionWidget = name}};
+        formFields += {{}, nullptr, line.date, {.captionWidget = dayNameWidget}};
         for (auto field : fieldsOf(line.day)) {
             field.rules.sharesCaption = true;
             line.names += field.name;
             formFields += field;
         }
-        auto *copy = new QToolButton;
-        copy->setIcon(icon("down"));
-        setTip(copy, "rates_copy_down");
-        connect(copy, &QToolButton::clicked, this, [this, rowIndex] { copyToDaysBelow(rowIndex); });
+        auto *copyButton = new QToolButton;
+        copyButton->setIcon(icon("down"));
+        setTip(copyButton, "rates_copy_down");
+        connect(copyButton, &QToolButton::clicked, this, [this, rowIndex] { copyToDaysBelow(rowIndex); });
         // The last row needs no button, because there are no days below it. But the space for the button remains, so
         // that all rows are aligned.
-        auto policy = copy->sizePolicy();
+        auto policy = copyButton->sizePolicy();
         policy.setRetainSizeWhenHidden(true);
-        copy->setSizePolicy(policy);
+        copyButton->setSizePolicy(policy);
         if (rowIndex == 6)
-            copy->hide();
-        formFields += {{}, nullptr, copy, {.sharesCaption = true}};
+            copyButton->hide();
+        formFields += {{}, nullptr, copyButton, {.sharesCaption = true}};
         lines += line;
     }
     fields = new FieldTable(this, formFields);

@@ -148,11 +148,11 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
         if (std::exchange(isCommandRejected, false))
             return true;
         auto *key = static_cast<QKeyEvent *>(event);
-        const bool open = isDropDownOpen();
+        const bool wasOpen = isDropDownOpen();
         // Ignores Key_unknown, which is the key code of some letters on foreign keyboards. A missing `closeKey` has the
         // same value.
-        if (key->key() != Qt::Key_unknown && pressedKeys() == (open ? policy.closeKey : policy.openKey)) {
-            open ? closeDropDown() : openDropDown();
+        if (key->key() != Qt::Key_unknown && pressedKeys() == (wasOpen ? policy.closeKey : policy.openKey)) {
+            wasOpen ? closeDropDown() : openDropDown();
             return true;
         }
         isHandlingKeyPress = true;

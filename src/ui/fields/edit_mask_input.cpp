@@ -120,18 +120,18 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
         TypeAhead::discardQueuedInput(this);
     }
     isWithoutKeyPress = wasClicked = false;
-    const TextWithCaret before = currentText();
+    const TextWithCaret oldText = currentText();
     const bool hasModifier = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-    const TextWithCaret after = isReadOnly() || hasModifier ? before : applyKey(before, *event);
-    if (after != before)
-        applyEdit(after);
+    const TextWithCaret newText = isReadOnly() || hasModifier ? oldText : applyKey(oldText, *event);
+    if (newText != oldText)
+        applyEdit(newText);
     // Accepts the event even if the typed character was rejected, so that it doesn't trigger anything else. Enter, Esc
     // and shortcuts are passed on to the screen.
     const int key = event->key();
     const bool isTextKey = !event->text().isEmpty() && event->text().front().isPrint();
     const bool isEditingKey =
         (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Backspace || key == Qt::Key_Delete;
-    event->setAccepted(after != before || (!hasModifier && (isTextKey || (isEditingKey && !isReadOnly()))));
+    event->setAccepted(newText != oldText || (!hasModifier && (isTextKey || (isEditingKey && !isReadOnly()))));
 }
 
 void EditMaskInput::focusInEvent(QFocusEvent *event)

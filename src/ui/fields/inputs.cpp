@@ -70,9 +70,9 @@ TextInputEx::TextInputEx(const QIcon &icon, const QString &promptKey, QWidget *p
 
 static QLineEdit *makeLineEdit(Qt::InputMethodHints hints)
 {
-    auto *line = new QLineEdit;
-    line->setInputMethodHints(hints);
-    return line;
+    auto *lineEdit = new QLineEdit;
+    lineEdit->setInputMethodHints(hints);
+    return lineEdit;
 }
 
 QLineEdit *makeLatinLineEdit() { return makeLineEdit(Qt::ImhLatinOnly); }

@@ -23,9 +23,9 @@ void SexButtonBar::setCode(const QString &code)
     // For an unknown code, selects the button of `fallbackCode`. If the selection didn't change, the bar would show the
     // sex of the previous guest.
     const auto indexOfCode = [this](const QString &code) {
-        const auto found =
+        const auto matchingRow =
             std::ranges::find_if(rows, [&](const QVariant &row) { return value(row, "code").toString() == code; });
-        return found == rows.end() ? -1 : int(found - rows.begin());
+        return matchingRow == rows.end() ? -1 : int(matchingRow - rows.begin());
     };
     const int foundIndex = indexOfCode(code);
     const int selectedButton = foundIndex < 0 ? indexOfCode(fallbackCode) : foundIndex;

@@ -12,8 +12,8 @@ namespace {
 QMetaProperty valueProperty(const QWidget *control)
 {
     const auto *meta = control->metaObject();
-    const auto own = meta->userProperty();
-    return own.isValid() ? own : meta->property(meta->indexOfProperty("text"));
+    const auto userProperty = meta->userProperty();
+    return userProperty.isValid() ? userProperty : meta->property(meta->indexOfProperty("text"));
 }
 
 // Returns the signal that the control emits when the user has finished changing its value. Specific signals come first.
@@ -51,8 +51,8 @@ private:
 QVariant Control::currentValue(const QWidget *control)
 {
     const auto value = valueProperty(control).read(control);
-    const auto *line = qobject_cast<const QLineEdit *>(control);
-    const bool isSecret = line && line->echoMode() == QLineEdit::Password; // spaces count in a password
+    const auto *lineEdit = qobject_cast<const QLineEdit *>(control);
+    const bool isSecret = lineEdit && lineEdit->echoMode() == QLineEdit::Password; // spaces count in a password
     return value.typeId() == QMetaType::QString && !isSecret ? QVariant(value.toString().trimmed()) : value;
 }
 
@@ -72,17 +72,17 @@ void Control::writeValue(QWidget *control, const QVariant &value) { valuePropert
 
 const QLineEdit *Control::modifiedLineEdit(const QWidget *control)
 {
-    auto lines = control->findChildren<const QLineEdit *>();
-    lines << qobject_cast<const QLineEdit *>(control);
+    auto lineEdits = control->findChildren<const QLineEdit *>();
+    lineEdits << qobject_cast<const QLineEdit *>(control);
     const auto isTyped = [](const QLineEdit *line) { return line && line->isModified(); };
-    const auto found = std::find_if(lines.begin(), lines.end(), isTyped);
-    return found == lines.end() ? nullptr : *found;
+    const auto modifiedEdit = std::find_if(lineEdits.begin(), lineEdits.end(), isTyped);
+    return modifiedEdit == lineEdits.end() ? nullptr : *modifiedEdit;
 }
 
 bool Control::canStoreValue(QVariant record, const QByteArray &name, const QWidget *control)
 {
-    const auto typed = toControlValue(control, 7);
-    return setValue(record, name, typed) && toControlValue(control, ::value(record, name)) == typed;
+    const auto sampleValue = toControlValue(control, 7);
+    return setValue(record, name, sampleValue) && toControlValue(control, ::value(record, name)) == sampleValue;
 }
 
 void Control::callWhenEdited(QWidget *control, QObject *owner, std::function<void()> handler)

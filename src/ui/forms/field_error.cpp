@@ -285,11 +285,11 @@ static const Step *stepOf(const QWidget *field)
 static QWidget *findFieldWithError(QWidget *part, QString (*reasonOf)(const QWidget *))
 {
     const auto fields = part->findChildren<QWidget *>() << part;
-    const auto first = std::ranges::find_if(fields, [reasonOf](const QWidget *field) {
+    const auto invalidField = std::ranges::find_if(fields, [reasonOf](const QWidget *field) {
         const auto *step = stepOf(field);
         return !reasonOf(field).isEmpty() && field->isEnabledTo(step) && field->isVisibleTo(step);
     });
-    return first == fields.end() ? nullptr : *first;
+    return invalidField == fields.end() ? nullptr : *invalidField;
 }
 
 QString findInputError(QWidget *part)

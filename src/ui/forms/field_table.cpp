@@ -261,23 +261,23 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
 
 const FieldTable::Row *FieldTable::row(QByteArrayView name) const
 {
-    const Row *found = nullptr;
+    const Row *matchingRow = nullptr;
     for (const auto &row : rows)
-        if (row.name == name && (!found || found->control->isHidden()))
-            found = &row;
-    return found;
+        if (row.name == name && (!matchingRow || matchingRow->control->isHidden()))
+            matchingRow = &row;
+    return matchingRow;
 }
 
 QWidget *FieldTable::control(QByteArrayView name) const
 {
-    const auto *found = row(name);
-    return found ? found->control : nullptr;
+    const auto *fieldRow = row(name);
+    return fieldRow ? fieldRow->control : nullptr;
 }
 
 QVariant FieldTable::value(QByteArrayView name) const
 {
-    const auto *found = row(name);
-    return found && !found->isExcluded() ? Control::currentValue(found->control) : QVariant();
+    const auto *fieldRow = row(name);
+    return fieldRow && !fieldRow->isExcluded() ? Control::currentValue(fieldRow->control) : QVariant();
 }
 
 void FieldTable::writeToControl(Row &row, const QVariant &value)
@@ -321,9 +321,9 @@ void FieldTable::updateVisibility()
         if (!row.rules.isShown)
             continue;
         // A field that isn't in a layout yet must not be shown, because Qt would open it as a separate window.
-        const bool shows = row.rules.isShown(*this);
-        if (row.control->parentWidget() || !shows)
-            row.control->setVisible(shows);
+        const bool isShown = row.rules.isShown(*this);
+        if (row.control->parentWidget() || !isShown)
+            row.control->setVisible(isShown);
     }
 }
 
@@ -345,9 +345,9 @@ int FieldTable::countModified() const
 void FieldTable::showRow(const QVariant &record, bool onlyChanges)
 {
     this->shownRecord = record;
-    const bool isSame = onlyChanges || isHandlingEdit;
-    isSaveOutcomeUnknown &= isSame;
-    if (!isSame)
+    const bool isSameRecord = onlyChanges || isHandlingEdit;
+    isSaveOutcomeUnknown &= isSameRecord;
+    if (!isSameRecord)
         clearErrors(); // they belonged to the previous record
     // Fields without an `isShown` rule come first, because they may decide whether others are shown.
     for (const bool hasVisibilityRule : {false, true}) {
@@ -374,30 +374,30 @@ void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
     if (!std::exchange(row.isStorageChecked, true) && !row.rules.isSetByServer && !qobject_cast<QLabel *>(row.control))
         Q_ASSERT_X(Control::canStoreValue(record, row.name, row.control), record.typeName(),
                    row.name + " can't store the value of its control");
-    const auto stored = ::value(record, row.name);
+    const auto newStoredValue = ::value(record, row.name);
     // A field with `isSetByServer` isn't saved, so the record doesn't contain what the user has typed there. The text
     // has to stay.
     const auto *line = Control::modifiedLineEdit(row.control);
     const bool appears = std::exchange(row.wasExcluded, row.isExcluded()) && !row.isExcluded();
-    if (stored == row.storedValue && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
+    if (newStoredValue == row.storedValue && !appears && (onlyChanges || (row.rules.isSetByServer && line)))
         return;
     // The user is still typing in this field, so its text stays. Dates are always treated in this way, because the
     // value of an incomplete date is the previous one.
     if (onlyChanges && line && !isLocked(row.control) &&
         (Control::currentValue(row.control) != row.reportedValue || !Control::inputError(row.control).isEmpty() ||
          qobject_cast<const EditMaskInput *>(line))) {
-        row.storedValue = stored;
-        row.shownValue = row.reportedValue = Control::toControlValue(row.control, stored);
+        row.storedValue = newStoredValue;
+        row.shownValue = row.reportedValue = Control::toControlValue(row.control, newStoredValue);
         return;
     }
-    row.storedValue = stored;
-    writeToControl(row, row.isExcluded() ? QVariant() : stored);
+    row.storedValue = newStoredValue;
+    writeToControl(row, row.isExcluded() ? QVariant() : newStoredValue);
     // If the value is the same in both records, write() may have kept an invalid text that the user typed for the
     // previous record.
     if (!isHandlingEdit && hasInputError(row.control))
         Control::writeValue(row.control, row.reportedValue);
     // When a hidden field appears, its content counts as an edit if it differs from the record.
-    row.shownValue = row.isExcluded() ? Control::toControlValue(row.control, stored) : row.reportedValue;
+    row.shownValue = row.isExcluded() ? Control::toControlValue(row.control, newStoredValue) : row.reportedValue;
     row.isEdited = false;
 }
 

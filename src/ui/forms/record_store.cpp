@@ -6,7 +6,7 @@
 void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<QVariant> &saved) const
 {
     const QPointer<FieldTable> form = forms.first();
-    const auto send = [store = *this, form, saved](const FormEdits &typed) {
+    const auto saveEdits = [store = *this, form, saved](const FormEdits &typed) {
         auto action = ActionScope::current();
         // Only for new records. If the result of a save is unknown, an existing record can be saved again without harm,
         // but a new one might be created twice.
@@ -19,7 +19,7 @@ void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<Q
         const ActionScope actionScope(action);
         store.save(typed, saved);
     };
-    FieldTable::submit(forms, {UserManager::sessionContext(), send});
+    FieldTable::submit(forms, {UserManager::sessionContext(), saveEdits});
 }
 
 void UntypedRecordStore::save(const FormEdits &typed, const Callback<QVariant> &saved) const
@@ -27,8 +27,8 @@ void UntypedRecordStore::save(const FormEdits &typed, const Callback<QVariant> &
     if (isNew(typed.original)) {
         if (!duplicateError)
             return add(typed.record, saved);
-        const auto checkDuplicate = [store = *this, typed, saved](const QVariant &other) {
-            if (!other.isValid())
+        const auto checkDuplicate = [store = *this, typed, saved](const QVariant &existingRecord) {
+            if (!existingRecord.isValid())
                 return store.add(typed.record, saved);
             for (const auto &edit : typed.edits)
                 if (edit.form && edit.name == store.key)

@@ -137,12 +137,12 @@ struct RecordStore
     // Fetches the current record, applies `change` to it and saves it. `row` is the record or a row of a list.
     void modify(const auto &row, const std::function<void(T &current)> &change, const Callback<> &saved) const
     {
-        const auto run = [change](QVariant &current) {
+        const auto applyChange = [change](QVariant &current) {
             auto record = recordOf(current);
             change(record);
             current = QVariant::fromValue(record);
         };
-        UntypedRecordStore(*this).modify(QVariant::fromValue(recordFromRow(row)), run,
+        UntypedRecordStore(*this).modify(QVariant::fromValue(recordFromRow(row)), applyChange,
                                          {UserManager::sessionContext(), [saved](const QVariant &) { saved(); }});
     }
     void fetchCurrent(const auto &row, const std::function<void(const T &current)> &then) const
@@ -164,7 +164,7 @@ struct RecordStore
 
     operator UntypedRecordStore() const
     {
-        UntypedRecordStore row{
+        UntypedRecordStore untypedStore{
             .isNew = [store = *this](const QVariant &record) { return store.isNew(recordOf(record)); },
             .key = key,
             .duplicateError = duplicateError,
@@ -172,22 +172,22 @@ struct RecordStore
             .unchangedMessage = unchangedMessage,
             .sendsUnchanged = sendsUnchanged};
         if (find)
-            row.find = [find = find](const QVariant &record, const Callback<QVariant> &current) {
+            untypedStore.find = [find = find](const QVariant &record, const Callback<QVariant> &current) {
                 find(recordOf(record), {UserManager::sessionContext(), [current](const std::optional<T> &found) {
                                             current(found ? QVariant::fromValue(*found) : QVariant());
                                         }});
             };
-        row.add = [add = add, id = QByteArrayView(key).endsWith("id") ? key : "id"](const QVariant &record,
-                                                                                    const Callback<QVariant> &saved) {
+        untypedStore.add = [add = add, id = QByteArrayView(key).endsWith("id") ? key : "id"](
+                               const QVariant &record, const Callback<QVariant> &saved) {
             const auto sent = recordOf(record);
             add(sent, {sent, saved, id});
         };
-        row.change = [run = change.run](const QVariant &record, const QVariant &current,
-                                        const Callback<QVariant> &saved) {
+        untypedStore.change = [run = change.run](const QVariant &record, const QVariant &current,
+                                                 const Callback<QVariant> &saved) {
             const auto sent = recordOf(record);
             run(sent, recordOf(current), {sent, saved});
         };
-        return row;
+        return untypedStore;
     }
 
     bool isNew(const T &record) const
@@ -218,10 +218,10 @@ template <class T>
 auto findInList(std::function<void(const T &record, const ListCallback &rows)> list, const char *key = "id")
 {
     return [=](const T &record, const Callback<std::optional<T>> &current) {
-        const auto name = valueToText(value(QVariant::fromValue(record), key));
+        const auto keyText = valueToText(value(QVariant::fromValue(record), key));
         const auto findRow = [=](const Container &answer) {
             for (const auto &row : answer.results)
-                if (valueToText(value(row, key)) == name)
+                if (valueToText(value(row, key)) == keyText)
                     return current(toRecord<T>(row));
             current(std::nullopt);
         };

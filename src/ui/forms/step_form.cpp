@@ -111,8 +111,9 @@ void StepContainer::addSummaryPanel(StepPanel *panel)
 
 Step *StepContainer::step(const QString &name) const
 {
-    const auto found = std::find_if(steps.begin(), steps.end(), [&](const Step *s) { return s->stepName == name; });
-    return found == steps.end() ? nullptr : *found;
+    const auto matchingStep =
+        std::find_if(steps.begin(), steps.end(), [&](const Step *s) { return s->stepName == name; });
+    return matchingStep == steps.end() ? nullptr : *matchingStep;
 }
 
 QString StepContainer::selectedStepName() const { return current ? current->stepName : QString(); }
@@ -207,11 +208,11 @@ void StepContainer::updateTitles()
     const std::pair<QPushButton *, qsizetype> buttons[] = {
         {previousButton, index - 1}, {currentButton, index}, {nextButton, index + 1}};
     for (const auto &[button, stepIndex] : buttons) {
-        const bool shown = hasTitles && steps.size() > 1 && current && !testAttribute(Qt::WA_ForceDisabled) &&
-                           stepIndex >= 0 && stepIndex < steps.size();
-        if (shown)
+        const bool isTitleShown = hasTitles && steps.size() > 1 && current && !testAttribute(Qt::WA_ForceDisabled) &&
+                                  stepIndex >= 0 && stepIndex < steps.size();
+        if (isTitleShown)
             setText(button, steps[stepIndex]->title());
-        button->setVisible(shown);
+        button->setVisible(isTitleShown);
     }
 }
 

@@ -260,14 +260,14 @@ void FieldTable::submit(const QList<FieldTable *> &forms, const Callback<FormEdi
             form->notifyAllEdits();
     };
     const auto validateAndPassEdits = [allForms, then, id = idOf(forms.first()->shownRecord)] {
-        const auto *first = allForms.first();
-        if (idOf(first->shownRecord) != id)
+        const auto *firstForm = allForms.first();
+        if (idOf(firstForm->shownRecord) != id)
             return;
         for (auto *form : allForms)
             if (!form->validate())
                 return;
-        const auto before = first->shownRecord.isValid() ? first->shownRecord : QVariantMap();
-        FormEdits typed{before, before};
+        const auto originalRecord = firstForm->shownRecord.isValid() ? firstForm->shownRecord : QVariantMap();
+        FormEdits typed{originalRecord, originalRecord};
         bool isOutcomeUnknown = false;
         for (auto *form : allForms) {
             form->collectEdits(typed);

@@ -6,11 +6,11 @@
 const UnsavedChanges *UnsavedChanges::find(const QWidget *part, Purpose purpose)
 {
     const auto drafts = part->findChildren<const UnsavedChanges *>();
-    const auto found = std::ranges::find_if(drafts, [purpose](const UnsavedChanges *draft) {
+    const auto matchingDraft = std::ranges::find_if(drafts, [purpose](const UnsavedChanges *draft) {
         const auto &callbacks = draft->callbacks;
         return callbacks.isModified() || (purpose == Saving && callbacks.isReadyToSave && callbacks.isReadyToSave());
     });
-    return found == drafts.end() ? nullptr : *found;
+    return matchingDraft == drafts.end() ? nullptr : *matchingDraft;
 }
 
 void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &then, Purpose purpose)
@@ -19,7 +19,7 @@ void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &then, P
     if (!draft)
         return then();
     const auto checkAgain = [part, then, purpose] { confirmLeave(part, then, purpose); };
-    const auto answer = [draft, checkAgain, part](TheAlert::Button pressed) {
+    const auto handleAnswer = [draft, checkAgain, part](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             draft->callbacks.save({part, checkAgain});
         // After Cancel, moves the focus to the form with the unsaved input, because the user may have pressed a button
@@ -45,7 +45,7 @@ void UnsavedChanges::confirmLeave(const QWidget *part, const Callback<> &then, P
     TheAlert::show(Language::text(purpose == Saving ? "form_not_saved" : "typed_not_saved"), Language::infoAlert(),
                    (draft->callbacks.save ? TheAlert::YES | TheAlert::NO : TheAlert::Buttons(TheAlert::NO)) |
                        TheAlert::CANCEL,
-                   nullptr, {draft, answer},
+                   nullptr, {draft, handleAnswer},
                    {.defaultButtonFlag = draft->callbacks.save ? TheAlert::YES : TheAlert::CANCEL,
                     .yesLabel = Language::text("save"),
                     .noLabel = Language::text("tray_give_up")});

@@ -75,14 +75,14 @@ public:
 
     QString nameOf(const QVariant &row, const QByteArray &field) const
     {
-        QStringList name;
-        for (int column = int(table.nameColumns.size()) - 1; column >= 0 && name.isEmpty(); --column)
+        QStringList nameParts;
+        for (int column = int(table.nameColumns.size()) - 1; column >= 0 && nameParts.isEmpty(); --column)
             if (!table.nameColumns[column].text) // columns with a `text` function are totals, and not names
-                name += text(row, column);
+                nameParts += text(row, column);
         for (const auto &column : table.valueColumns)
             if (column.field == field)
-                name += captionText(column.title);
-        return name.join(u' ');
+                nameParts += captionText(column.title);
+        return nameParts.join(u' ');
     }
 
     const AutoSaveSheet::Table table;
@@ -124,17 +124,17 @@ void AutoSaveSheet::load(const QString &sheet)
     // for the new ones.
     if (store && store->sheet != sheet && (state() != EditingState || isInvalidCellOpen(this)))
         showSheet(nullptr);
-    const auto next = CellStore::of(sheet, cells->table.save, cells->table.fetchCurrent, cells->table.identity,
-                                    cells->table.isRecordPerRow);
+    const auto newStore = CellStore::of(sheet, cells->table.save, cells->table.fetchCurrent, cells->table.identity,
+                                        cells->table.isRecordPerRow);
     cells->table.source(
-        sheet, Callback<Container>(this, latest([=, this, at = next->currentVersion()](const Container &answer) {
+        sheet, Callback<Container>(this, latest([=, this, at = newStore->currentVersion()](const Container &answer) {
                                        const auto showLoadedRows = [=, this] {
-                                           next->load(answer.results, at);
-                                           showSheet(next);
+                                           newStore->load(answer.results, at);
+                                           showSheet(newStore);
                                        };
                                        // If the user is typing, the rows are replaced later, because that would close
                                        // the cell editor and discard its text.
-                                       if (state() == EditingState && (store == next || !isInvalidCellOpen(this)))
+                                       if (state() == EditingState && (store == newStore || !isInvalidCellOpen(this)))
                                            showArrivedRows = showLoadedRows;
                                        else
                                            showLoadedRows();

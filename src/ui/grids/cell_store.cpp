@@ -41,9 +41,9 @@ QString CellStore::key(const QVariant &row, const QByteArray &field) const
 
 void CellStore::applyTo(QVariantList &rows, const QVariant &row, const QByteArray &field) const
 {
-    const auto name = identity(row);
+    const auto rowId = identity(row);
     for (auto &other : rows)
-        if (identity(other) == name)
+        if (identity(other) == rowId)
             setValue(other, field, value(row, field));
 }
 

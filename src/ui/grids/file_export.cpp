@@ -134,9 +134,9 @@ void FileExportUtil::exportXls(const QVariantList &rows, Grid *grid)
     QDir documentsFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
     if (!documentsFolder.exists())
         documentsFolder = QDir::home();
-    const auto name = DateUtils::format(DateUtils::localTime(), "YYYYMMDD-JJNNSS") + ".xlsx";
+    const auto fileName = DateUtils::format(DateUtils::localTime(), "YYYYMMDD-JJNNSS") + ".xlsx";
     auto *dialog =
-        new QFileDialog(grid, Language::text("output_to_micro_excel"), documentsFolder.filePath(name), "*.xlsx");
+        new QFileDialog(grid, Language::text("output_to_micro_excel"), documentsFolder.filePath(fileName), "*.xlsx");
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix("xlsx");

@@ -104,8 +104,8 @@ void Grid::setRows(const QVariantList &rows)
     for (int row = 0; records->isTree && row < records->rowCount(); ++row)
         if (records->isOpen(row))
             openKeys.insert(records->key(row));
-    const auto current = currentIndex();
-    auto currentKey = current.isValid() ? records->key(current.row()) : QString();
+    const auto oldCurrentCell = currentIndex();
+    auto currentKey = oldCurrentCell.isValid() ? records->key(oldCurrentCell.row()) : QString();
     for (auto *keys : {&selectedKeys, &openKeys})
         keys->remove({}); // rows without a key can't be found again
     const int scrollPosition = verticalScrollBar()->value();
@@ -130,19 +130,19 @@ void Grid::setRows(const QVariantList &rows)
     QItemSelection newSelection;
     for (int row = 0; !selectedKeys.isEmpty() && row < records->rowCount(); ++row)
         if (selectedKeys.contains(records->key(row))) {
-            const int first = row;
+            const int firstSelectedRow = row;
             while (row + 1 < records->rowCount() && selectedKeys.contains(records->key(row + 1)))
                 ++row;
-            newSelection.select(records->index(first, 0), records->index(row, records->columnCount() - 1));
+            newSelection.select(records->index(firstSelectedRow, 0), records->index(row, records->columnCount() - 1));
         }
-    if (records->rowCount() > 0 && current.isValid()) {
+    if (records->rowCount() > 0 && oldCurrentCell.isValid()) {
         // The current row, from which the arrow keys move on, stays the same. If it doesn't exist any more, the row at
         // the same position becomes the current one.
         const int newPosition = records->findKey(currentKey);
         const int row = newPosition >= 0         ? newPosition
-                        : newSelection.isEmpty() ? std::min(current.row(), records->rowCount() - 1)
+                        : newSelection.isEmpty() ? std::min(oldCurrentCell.row(), records->rowCount() - 1)
                                                  : newSelection.first().top();
-        selectionModel()->setCurrentIndex(records->index(row, current.column()), QItemSelectionModel::NoUpdate);
+        selectionModel()->setCurrentIndex(records->index(row, oldCurrentCell.column()), QItemSelectionModel::NoUpdate);
         selectionModel()->select(newSelection, QItemSelectionModel::ClearAndSelect);
     }
     verticalScrollBar()->setValue(scrollPosition);
@@ -276,13 +276,13 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         return;
     }
     const int columns = records->columnCount();
-    auto next = currentIndex();
+    auto nextCell = currentIndex();
     do { // Enter goes to the cell below, Tab to the next cell that can be edited
-        const int cell = next.row() * columns + next.column() + (isPassed ? step : columns);
-        next = records->index(cell / columns, cell % columns);
-    } while (isPassed && next.isValid() && !isEditable(next));
-    if (isEditable(next)) {
-        setCurrentIndex(next);
+        const int cell = nextCell.row() * columns + nextCell.column() + (isPassed ? step : columns);
+        nextCell = records->index(cell / columns, cell % columns);
+    } while (isPassed && nextCell.isValid() && !isEditable(nextCell));
+    if (isEditable(nextCell)) {
+        setCurrentIndex(nextCell);
         rowOrigin = ReachedByEnter;
     } else if (rowOrigin == ReachedByEnter) {
         rowOrigin = EndOfList;
@@ -304,13 +304,13 @@ bool Grid::leaveFilledCell(int step)
 // none.
 bool Grid::selectNextInRow(int step)
 {
-    auto next = editableCell();
+    auto nextCell = editableCell();
     do
-        next = next.siblingAtColumn(next.column() + step);
-    while (next.isValid() && !(records->flags(next) & Qt::ItemIsEditable));
-    if (next.isValid())
-        setCurrentIndex(next);
-    return next.isValid();
+        nextCell = nextCell.siblingAtColumn(nextCell.column() + step);
+    while (nextCell.isValid() && !(records->flags(nextCell) & Qt::ItemIsEditable));
+    if (nextCell.isValid())
+        setCurrentIndex(nextCell);
+    return nextCell.isValid();
 }
 
 bool Grid::isCellToFill(const QModelIndex &cell) const
@@ -329,14 +329,14 @@ bool Grid::selectCellToFill(bool inSameColumn)
     };
     const auto currentCell = editableCell();
     const int column = std::max(0, currentCell.column()), cellNumber = currentCell.row() * columns + column;
-    auto next = inSameColumn ? findCellToFill(cellNumber + columns, columns) : findCellToFill(cellNumber + 1, 1);
+    auto nextCell = inSameColumn ? findCellToFill(cellNumber + columns, columns) : findCellToFill(cellNumber + 1, 1);
     // If cells above were skipped, the user may not have noticed that this was the last row.
-    if (!next.isValid() && inSameColumn && !findCellToFill(column, columns).isValid())
-        next = findCellToFill(0, 1);
-    if (next.isValid())
-        setCurrentIndex(next);
+    if (!nextCell.isValid() && inSameColumn && !findCellToFill(column, columns).isValid())
+        nextCell = findCellToFill(0, 1);
+    if (nextCell.isValid())
+        setCurrentIndex(nextCell);
     rowOrigin = ReachedByEnter;
-    return next.isValid();
+    return nextCell.isValid();
 }
 
 // Some cell editors don't handle Tab, so Qt would move the focus out of the grid. Moves it to the next cell instead. In

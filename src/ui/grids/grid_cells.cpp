@@ -50,8 +50,8 @@ GridCellDelegate::GridCellDelegate(QAbstractItemView *view, const RecordModel *r
 
 QRect GridCellDelegate::branchArrowRect(const QRect &cell, const QModelIndex &index) const
 {
-    const int side = Theme::size(17);
-    return {cell.x() + records->level(index.row()) * side + Theme::size(4), cell.y(), side, cell.height()};
+    const int arrowWidth = Theme::size(17);
+    return {cell.x() + records->level(index.row()) * arrowWidth + Theme::size(4), cell.y(), arrowWidth, cell.height()};
 }
 
 bool GridCellDelegate::isOnBranchArrow(const QRect &cell, const QModelIndex &index, QPoint point) const
@@ -154,10 +154,10 @@ bool GridCellDelegate::helpEvent(QHelpEvent *event, QAbstractItemView *view, con
     const bool isTextCut = option.fontMetrics.horizontalAdvance(text) > option.rect.width() - 2 * textMargin();
     QToolTip::showText(event->globalPos(), isTextCut ? text : QString(), view);
     const auto windows = QApplication::topLevelWidgets();
-    const auto tip = std::find_if(windows.begin(), windows.end(),
-                                  [](const QWidget *window) { return window->inherits("QTipLabel"); });
-    if (isTextCut && tip != windows.end())
-        (*tip)->move(toolTipPosition(option.rect & view->viewport()->rect(), (*tip)->size(), view->viewport()));
+    const auto toolTip = std::find_if(windows.begin(), windows.end(),
+                                      [](const QWidget *window) { return window->inherits("QTipLabel"); });
+    if (isTextCut && toolTip != windows.end())
+        (*toolTip)->move(toolTipPosition(option.rect & view->viewport()->rect(), (*toolTip)->size(), view->viewport()));
     return true;
 }
 
@@ -202,8 +202,8 @@ void GridCellDelegate::setModelData(QWidget *editor, QAbstractItemModel *model, 
     // become empty.
     if (const auto error = fieldError(editor); !error.isEmpty() && value.typeId() != QMetaType::QString)
         return showFieldHint(Control::tableOfCellEditor(editor), error);
-    const auto *line = qobject_cast<QLineEdit *>(editor);
-    const bool isEdited = value != editor->property("shown") || (line && line->isModified());
+    const auto *lineEdit = qobject_cast<QLineEdit *>(editor);
+    const bool isEdited = value != editor->property("shown") || (lineEdit && lineEdit->isModified());
     if (isEdited && !(value.typeId() == QMetaType::Double && std::isnan(value.toDouble())))
         GridDelegate::setModelData(editor, model, index);
 }

@@ -19,8 +19,9 @@ QColor alternatingColour(int row) { return Theme::colour(row % 2 ? Theme::RowAlt
 
 QColor blend(const QColor &a, const QColor &b, double share)
 {
-    const auto part = [share](float x, float y) { return x * (1 - share) + y * share; };
-    return QColor::fromRgbF(part(a.redF(), b.redF()), part(a.greenF(), b.greenF()), part(a.blueF(), b.blueF()));
+    const auto blendChannel = [share](float x, float y) { return x * (1 - share) + y * share; };
+    return QColor::fromRgbF(blendChannel(a.redF(), b.redF()), blendChannel(a.greenF(), b.greenF()),
+                            blendChannel(a.blueF(), b.blueF()));
 }
 
 // Returns the colour that a field defines by its name, such as "c_0xCC6666", if its value is "T".
@@ -83,7 +84,7 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
     const bool selected = given.state & QStyle::State_Selected;
     const bool isSheet = view->selectionBehavior() == QAbstractItemView::SelectItems;
     const bool allowsSeveralRows = view->selectionMode() != QAbstractItemView::SingleSelection && !isSheet;
-    const bool current = index.row() == view->currentIndex().row();
+    const bool isCurrentRow = index.row() == view->currentIndex().row();
 
     QColor fill = rowBackground;
     if (!enabled)
@@ -91,22 +92,22 @@ void GridDelegate::paint(QPainter *painter, const QStyleOptionViewItem &given, c
             hasOwnColour ? blend(rowBackground, Theme::colour(Theme::Disabled), 0.6) : Theme::colour(Theme::Disabled);
     else if (selected)
         fill = Theme::colour(Theme::Selection);
-    else if (index.row() == hoveredRow || (current && view->selectionMode() == QAbstractItemView::MultiSelection))
+    else if (index.row() == hoveredRow || (isCurrentRow && view->selectionMode() == QAbstractItemView::MultiSelection))
         fill = hasOwnColour ? blend(rowBackground, Theme::colour(Theme::Text), 0.08) : Theme::colour(Theme::Hover);
     painter->fillRect(given.rect, fill);
 
     // If the row is selected, its own colour is still shown as a bar at the left.
     if (selected && hasOwnColour && !isSheet && view->visualRect(index).left() <= 0)
         painter->fillRect(QRect(given.rect.topLeft(), QSize(Theme::size(4), given.rect.height())), rowBackground);
-    const QColor line = Theme::colour(Theme::Line);
-    painter->fillRect(QRect(given.rect.bottomLeft(), QSize(given.rect.width(), 1)), line);
+    const QColor lineColour = Theme::colour(Theme::Line);
+    painter->fillRect(QRect(given.rect.bottomLeft(), QSize(given.rect.width(), 1)), lineColour);
     // Marks the current row with lines above and below it, for users of the keyboard. If only one row can be selected,
     // and this is the one, the selection is sufficient.
-    if (current && !isSheet && view->hasFocus() && (allowsSeveralRows || !selected))
+    if (isCurrentRow && !isSheet && view->hasFocus() && (allowsSeveralRows || !selected))
         for (const QPoint start : {given.rect.topLeft(), given.rect.bottomLeft()})
             painter->fillRect(QRect(start, QSize(given.rect.width(), 1)), Theme::colour(Theme::Accent));
     if (density == Density::Board)
-        painter->fillRect(QRect(given.rect.topRight(), QSize(1, given.rect.height())), line);
+        painter->fillRect(QRect(given.rect.topRight(), QSize(1, given.rect.height())), lineColour);
 
     QStyleOptionViewItem option = given;
     initStyleOption(&option, index);
@@ -260,10 +261,12 @@ void GridHeader::paintSection(QPainter *painter, const QRect &rect, int section)
         (alignment.isValid() ? alignment.toInt() : int(Qt::AlignLeft)) & Qt::AlignHorizontal_Mask;
     // In a sheet, the caption of the current column is highlighted.
     const auto *sheet = qobject_cast<QAbstractItemView *>(parentWidget());
-    const bool current = sheet && sheet->selectionBehavior() == QAbstractItemView::SelectItems &&
-                         sheet->currentIndex().column() == section;
+    const bool isCurrentColumn = sheet && sheet->selectionBehavior() == QAbstractItemView::SelectItems &&
+                                 sheet->currentIndex().column() == section;
     painter->setFont(Theme::font(Theme::Secondary, true));
-    painter->setPen(Theme::colour(!isEnabled() ? Theme::TextDisabled : current ? Theme::Accent : Theme::TextMuted));
+    painter->setPen(Theme::colour(!isEnabled()      ? Theme::TextDisabled
+                                  : isCurrentColumn ? Theme::Accent
+                                                    : Theme::TextMuted));
     const QString text = model()->headerData(section, Qt::Horizontal).toString();
     if (maxDisplayedLines > 1)
         painter->drawText(captionArea, horizontalAlignment | Qt::AlignVCenter | Qt::TextWordWrap, text);
@@ -281,10 +284,10 @@ int GridHeader::captionWidth(int section) const
 
 QSize GridHeader::sectionSizeFromContents(int section) const
 {
-    const int line = QFontMetrics(Theme::font(Theme::Secondary, true)).lineSpacing();
-    const int lines = density == Density::Board ? 0 : (maxDisplayedLines - 1) * line;
+    const int lineHeight = QFontMetrics(Theme::font(Theme::Secondary, true)).lineSpacing();
+    const int extraHeight = density == Density::Board ? 0 : (maxDisplayedLines - 1) * lineHeight;
     return {captionWidth(section) + Theme::size(Theme::Gap + arrowSide),
-            Theme::size(density == Density::Board ? Theme::BoardHeader : Theme::HeaderRow) + lines};
+            Theme::size(density == Density::Board ? Theme::BoardHeader : Theme::HeaderRow) + extraHeight};
 }
 
 void applyGridStyle(QTableView *table, Density density)

@@ -93,19 +93,19 @@ QVariantList RecordModel::rows() const
 
 int RecordModel::findKey(const QString &key) const
 {
-    const auto found = std::find_if(displayedNodes.begin(), displayedNodes.end(),
-                                    [&](const Node *node) { return keyOf(node->row) == key; });
-    return key.isEmpty() || found == displayedNodes.end() ? -1 : int(found - displayedNodes.begin());
+    const auto matchingNode = std::find_if(displayedNodes.begin(), displayedNodes.end(),
+                                           [&](const Node *node) { return keyOf(node->row) == key; });
+    return key.isEmpty() || matchingNode == displayedNodes.end() ? -1 : int(matchingNode - displayedNodes.begin());
 }
 
 void RecordModel::addRow(const QVariant &value, int before)
 {
-    auto *next = before < 0 ? nullptr : displayedNodes[before];
-    auto *parent = next ? next->parent : nullptr;
-    auto &nodes = next ? siblings(*next) : topNodes;
+    auto *nextNode = before < 0 ? nullptr : displayedNodes[before];
+    auto *parent = nextNode ? nextNode->parent : nullptr;
+    auto &nodes = nextNode ? siblings(*nextNode) : topNodes;
     const auto insertPosition =
-        std::find_if(nodes.begin(), nodes.end(), [next](const auto &node) { return node.get() == next; });
-    const int row = next ? before : rowCount();
+        std::find_if(nodes.begin(), nodes.end(), [nextNode](const auto &node) { return node.get() == nextNode; });
+    const int row = nextNode ? before : rowCount();
     beginInsertRows({}, row, row);
     const auto added = nodes.insert(insertPosition, std::make_unique<Node>(Node{value, parent}));
     displayedNodes.insert(displayedNodes.begin() + row, added->get());
@@ -122,18 +122,19 @@ int RecordModel::countVisibleDescendants(int row) const
     };
     // The descendants of a node are directly below it, so the first row that isn't a descendant marks the end of the
     // branch.
-    const auto end = node->open ? std::partition_point(displayedNodes.begin() + row + 1, displayedNodes.end(), isBelow)
-                                : displayedNodes.begin() + row + 1;
-    return int(end - displayedNodes.begin()) - row - 1;
+    const auto endOfBranch = node->open
+                                 ? std::partition_point(displayedNodes.begin() + row + 1, displayedNodes.end(), isBelow)
+                                 : displayedNodes.begin() + row + 1;
+    return int(endOfBranch - displayedNodes.begin()) - row - 1;
 }
 
 void RecordModel::removeRow(int row)
 {
     const auto *node = displayedNodes[row];
-    const int last = row + countVisibleDescendants(row);
+    const int lastRow = row + countVisibleDescendants(row);
     auto *parent = node->parent;
-    beginRemoveRows({}, row, last);
-    displayedNodes.erase(displayedNodes.begin() + row, displayedNodes.begin() + last + 1);
+    beginRemoveRows({}, row, lastRow);
+    displayedNodes.erase(displayedNodes.begin() + row, displayedNodes.begin() + lastRow + 1);
     auto &nodes = siblings(*node);
     nodes.erase(std::find_if(nodes.begin(), nodes.end(), [node](const auto &other) { return other.get() == node; }));
     endRemoveRows();
@@ -280,12 +281,12 @@ QVariant RecordModel::cellValue(const QVariant &row, int column) const
 
 QString RecordModel::text(const QVariant &row, int column) const
 {
-    const auto shown = cellValue(row, column);
-    if (shown.typeId() == QMetaType::QDateTime) {
+    const auto shownValue = cellValue(row, column);
+    if (shownValue.typeId() == QMetaType::QDateTime) {
         const auto &format = columns[column].format;
-        return DateUtils::format(shown.toDateTime(), format.isEmpty() ? DateUtils::dateformat : format);
+        return DateUtils::format(shownValue.toDateTime(), format.isEmpty() ? DateUtils::dateformat : format);
     }
-    return valueToText(shown);
+    return valueToText(shownValue);
 }
 
 // Returns the text that a cell shows. If a description exists only in Chinese, returns its translation once that is
@@ -293,15 +294,15 @@ QString RecordModel::text(const QVariant &row, int column) const
 QString RecordModel::localizedText(const QVariant &row, int column) const
 {
     const auto &field = columns[column].field;
-    const auto shown = text(row, column);
+    const auto shownText = text(row, column);
     const auto bar = field.indexOf("escript|");
-    if (bar < 0 || columns[column].text || shown != value(row, field.first(bar + 7)).toString())
-        return shown;
-    return LangFacadeService::translate(shown, {this, [this, column] {
-                                                    if (!this->displayedNodes.empty())
-                                                        Q_EMIT const_cast<RecordModel *>(this)->dataChanged(
-                                                            index(0, column), index(rowCount() - 1, column));
-                                                }});
+    if (bar < 0 || columns[column].text || shownText != value(row, field.first(bar + 7)).toString())
+        return shownText;
+    return LangFacadeService::translate(shownText, {this, [this, column] {
+                                                        if (!this->displayedNodes.empty())
+                                                            Q_EMIT const_cast<RecordModel *>(this)->dataChanged(
+                                                                index(0, column), index(rowCount() - 1, column));
+                                                    }});
 }
 
 // Returns the values of the `nameFields`, in the same format as in their columns.

@@ -64,21 +64,21 @@ private:
 
 static QTableView *makeFixedColumns(SheetTable *sheet, QAbstractItemModel *model)
 {
-    auto *fixed = new QTableView(sheet);
-    applyGridStyle(fixed, Density::Board);
-    fixed->setHorizontalHeader(new GridHeader(fixed));
-    fixed->setModel(model);
-    fixed->setFocusPolicy(Qt::NoFocus);
-    fixed->setSelectionMode(QAbstractItemView::NoSelection);
-    fixed->setEditTriggers(QAbstractItemView::NoEditTriggers);
-    fixed->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
-    fixed->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    fixed->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    fixed->horizontalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    auto *fixedScrollBar = fixed->verticalScrollBar(), *sheetScrollBar = sheet->verticalScrollBar();
+    auto *fixedTable = new QTableView(sheet);
+    applyGridStyle(fixedTable, Density::Board);
+    fixedTable->setHorizontalHeader(new GridHeader(fixedTable));
+    fixedTable->setModel(model);
+    fixedTable->setFocusPolicy(Qt::NoFocus);
+    fixedTable->setSelectionMode(QAbstractItemView::NoSelection);
+    fixedTable->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    fixedTable->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+    fixedTable->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    fixedTable->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    fixedTable->horizontalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    auto *fixedScrollBar = fixedTable->verticalScrollBar(), *sheetScrollBar = sheet->verticalScrollBar();
     QObject::connect(fixedScrollBar, &QScrollBar::valueChanged, sheetScrollBar, &QScrollBar::setValue);
     QObject::connect(sheetScrollBar, &QScrollBar::valueChanged, fixedScrollBar, &QScrollBar::setValue);
-    return fixed;
+    return fixedTable;
 }
 
 SheetTable::SheetTable(QAbstractItemModel *model, const QList<int> &fixedWidths, QWidget *parent)
@@ -150,8 +150,8 @@ void SheetTable::updateGeometries()
     if (!fixedColumns)
         return;
     const auto rowHeaders = verticalHeader()->geometry();
-    const int top = horizontalHeader()->geometry().top();
-    fixedColumns->setGeometry(rowHeaders.left(), top, rowHeaders.width(), rowHeaders.bottom() + 1 - top);
+    const int headerTop = horizontalHeader()->geometry().top();
+    fixedColumns->setGeometry(rowHeaders.left(), headerTop, rowHeaders.width(), rowHeaders.bottom() + 1 - headerTop);
 }
 
 void SheetTable::selectFirst()
@@ -246,14 +246,14 @@ void SheetTable::paste()
     const auto selection = selectionModel()->selection();
     if (selection.isEmpty())
         return;
-    auto lines = QApplication::clipboard()->text().remove(u'\r').split(u'\n');
-    if (lines.last().isEmpty())
-        lines.removeLast();
-    if (lines.size() == 1 && !lines[0].contains(u'\t'))
-        return write(selectedIndexes(), lines[0].trimmed());
+    auto clipboardLines = QApplication::clipboard()->text().remove(u'\r').split(u'\n');
+    if (clipboardLines.last().isEmpty())
+        clipboardLines.removeLast();
+    if (clipboardLines.size() == 1 && !clipboardLines[0].contains(u'\t'))
+        return write(selectedIndexes(), clipboardLines[0].trimmed());
     QStringList rejectedTexts;
-    for (int row = 0; row < lines.size(); ++row) {
-        const auto cells = lines[row].split(u'\t');
+    for (int row = 0; row < clipboardLines.size(); ++row) {
+        const auto cells = clipboardLines[row].split(u'\t');
         for (int column = 0; column < cells.size(); ++column) {
             const auto text = cells[column].trimmed();
             const auto &selectedRange = selection.first();
@@ -317,10 +317,10 @@ bool SheetTable::moveCurrentCell(Qt::Orientation direction, int step)
                 ++column;
         }
     }
-    const auto next = model()->index(row, column);
-    if (next.isValid())
-        setCurrentIndex(next);
-    return next.isValid();
+    const auto nextCell = model()->index(row, column);
+    if (nextCell.isValid())
+        setCurrentIndex(nextCell);
+    return nextCell.isValid();
 }
 
 // Extends the selection to this cell, for Shift with a click or an arrow key. Qt's own function would begin at a wrong
@@ -332,10 +332,10 @@ void SheetTable::selectTo(const QModelIndex &cell)
         return;
     const auto &range = selection.first();
     const auto current = currentIndex();
-    const auto start = model()->index(current.row() == range.top() ? range.bottom() : range.top(),
-                                      current.column() == range.left() ? range.right() : range.left());
+    const auto oppositeCorner = model()->index(current.row() == range.top() ? range.bottom() : range.top(),
+                                               current.column() == range.left() ? range.right() : range.left());
     selectionModel()->setCurrentIndex(cell, QItemSelectionModel::NoUpdate);
-    selectionModel()->select({start, cell}, QItemSelectionModel::ClearAndSelect);
+    selectionModel()->select({oppositeCorner, cell}, QItemSelectionModel::ClearAndSelect);
 }
 
 void SheetTable::keyPressEvent(QKeyEvent *event)
@@ -373,12 +373,12 @@ void SheetTable::keyPressEvent(QKeyEvent *event)
 
 void SheetTable::mousePressEvent(QMouseEvent *event)
 {
-    const auto before = currentIndex();
+    const auto previousCell = currentIndex();
     if (event->modifiers() == Qt::ShiftModifier && selectionMode() == ContiguousSelection)
         return selectTo(indexAt(event->position().toPoint()));
     QTableView::mousePressEvent(event);
-    if (before.isValid() && indexAt(event->position().toPoint()) == before)
-        Q_EMIT cellPicked(before);
+    if (previousCell.isValid() && indexAt(event->position().toPoint()) == previousCell)
+        Q_EMIT cellPicked(previousCell);
 }
 
 void SheetTable::currentChanged(const QModelIndex &current, const QModelIndex &previous)

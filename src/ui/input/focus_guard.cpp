@@ -22,15 +22,15 @@ void FocusGuard::beginUserAction()
 
 bool FocusGuard::restoreFocus(QWidget *field) const
 {
-    auto *next = QApplication::focusWidget();
-    if (field != focusAfterUserAction || !next || next == field || next->window() != field->window() ||
+    auto *newFocus = QApplication::focusWidget();
+    if (field != focusAfterUserAction || !newFocus || newFocus == field || newFocus->window() != field->window() ||
         !field->isVisible() || !field->isEnabled() || !Popup::isReachable(field))
         return false;
     const bool isFocusChangeAllowed = UserAction::current().isLatest();
-    if (isFocusChangeAllowed && !Popup::isCoveredByModalPopup(next))
+    if (isFocusChangeAllowed && !Popup::isCoveredByModalPopup(newFocus))
         return false;
     if (isFocusChangeAllowed)
-        Popup::setFocusAfterClose(next);
+        Popup::setFocusAfterClose(newFocus);
     field->setFocus(Qt::NoFocusReason);
     // Input methods send their text to the widget of the last focusObjectChanged() signal. So the signal has to be
     // emitted again for this field.

@@ -103,11 +103,11 @@ void KeyFilter::addAmountField(QWidget *field)
 // Appends a blank, so that the text isn't a number any more, even if the user goes on typing digits: "35 706".
 void KeyFilter::invalidateAmount(QWidget *field) const
 {
-    auto *number = isAmountField(field) ? qobject_cast<QLineEdit *>(field) : nullptr;
-    if (!number || number->isReadOnly() || number->hasSelectedText() || number->text().isEmpty())
+    auto *amountEdit = isAmountField(field) ? qobject_cast<QLineEdit *>(field) : nullptr;
+    if (!amountEdit || amountEdit->isReadOnly() || amountEdit->hasSelectedText() || amountEdit->text().isEmpty())
         return;
-    number->end(false);
-    number->insert(" ");
+    amountEdit->end(false);
+    amountEdit->insert(" ");
 }
 
 // Whether the key belongs to a text that the user is typing. Includes keys such as Shift and Backspace.

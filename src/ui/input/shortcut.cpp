@@ -59,9 +59,9 @@ protected:
     {
         if (event->type() != QEvent::ToolTip)
             return false;
-        const auto name = button->toolTip().isEmpty() ? button->text().remove(u'&') : button->toolTip();
-        QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(), name + QStringLiteral("  (%1)").arg(keys),
-                           button);
+        const auto functionName = button->toolTip().isEmpty() ? button->text().remove(u'&') : button->toolTip();
+        QToolTip::showText(static_cast<QHelpEvent *>(event)->globalPos(),
+                           functionName + QStringLiteral("  (%1)").arg(keys), button);
         return true;
     }
 
@@ -102,7 +102,7 @@ QString disabledActionName(QKeyCombination key)
     const bool isFunction = key.key() >= Qt::Key_F1 && key.key() <= Qt::Key_F35;
     // If there is no shortcut for a Ctrl key, returns an empty name, because text fields handle some of these keys,
     // such as Ctrl+C.
-    auto name = isFunction || key.keyboardModifiers() & Qt::ControlModifier ? QString() : keyText;
+    auto actionName = isFunction || key.keyboardModifiers() & Qt::ControlModifier ? QString() : keyText;
     const auto *window = QApplication::activeWindow();
     const auto shortcuts = window ? window->findChildren<QShortcut *>() : QList<QShortcut *>();
     for (const auto *shortcut : shortcuts) {
@@ -112,7 +112,7 @@ QString disabledActionName(QKeyCombination key)
         if (shortcut->isEnabled() && widget->isEnabled())
             return {};
         const auto *button = qobject_cast<const QAbstractButton *>(widget);
-        name = button ? button->text().remove(u'&') : keyText;
+        actionName = button ? button->text().remove(u'&') : keyText;
     }
-    return name;
+    return actionName;
 }

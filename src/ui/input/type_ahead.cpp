@@ -321,8 +321,8 @@ private:
                 press); // the user has pressed a second mouse button before releasing the first one
         const auto willClose = [this](const DropDown &list) {
             return std::ranges::any_of(queue, [&list](const QueuedInput &input) {
-                const auto *next = input.click ? input.click->focusTarget() : nullptr;
-                return leavesField(input) || (next && !list.isFieldOrPanel(next));
+                const auto *clickedField = input.click ? input.click->focusTarget() : nullptr;
+                return leavesField(input) || (clickedField && !list.isFieldOrPanel(clickedField));
             });
         };
         lastClick = std::make_shared<QueuedClick>(
@@ -464,9 +464,9 @@ private:
             beginUserAction();
             return click.replay();
         }
-        const auto name = click.buttonText();
-        name.isEmpty() ? ignoreKeysUntilPause(Language::text("click_refused"))
-                       : TypeAhead::reportUnavailableAction(name);
+        const auto buttonText = click.buttonText();
+        buttonText.isEmpty() ? ignoreKeysUntilPause(Language::text("click_refused"))
+                             : TypeAhead::reportUnavailableAction(buttonText);
     }
 
     void replay(QWindow *window, const QueuedInput &key)

@@ -52,8 +52,8 @@ ListQuery queryFromFields(const QList<SearchField> &fields)
 {
     ListQuery query;
     for (const auto &search : fields) {
-        const auto *box = qobject_cast<QAbstractButton *>(search.field);
-        if (!search.condition.isEmpty() && (!box || box->isChecked()) &&
+        const auto *checkBox = qobject_cast<QAbstractButton *>(search.field);
+        if (!search.condition.isEmpty() && (!checkBox || checkBox->isChecked()) &&
             !(search.rules.isShown && search.field->isHidden()))
             addCondition(query, search.condition, search.field->metaObject()->userProperty().read(search.field));
     }

@@ -155,9 +155,9 @@ bool ListSearch::eventFilter(QObject *field, QEvent *event)
 void ListSearch::opened()
 {
     fields->updateVisibility();
-    const auto before = query();
+    const auto oldQuery = query();
     if (updateUneditedDefaults([](const SearchField &) { return true; }))
-        Q_EMIT defaultsChanged(before);
+        Q_EMIT defaultsChanged(oldQuery);
 }
 
 // Updates initial values that the user hasn't edited, such as the business date. Returns whether any of them has
@@ -169,9 +169,9 @@ bool ListSearch::updateUneditedDefaults(const std::function<bool(const SearchFie
         if (const auto name = nameOf(searchFields[i]);
             searchFields[i].initialValue && isIncluded(searchFields[i]) && fields->value(name) == initialValues[i]) {
             fields->set(name, searchFields[i].initialValue());
-            const auto current = fields->value(name);
-            isChanged |= current != initialValues[i];
-            initialValues[i] = current;
+            const auto currentValue = fields->value(name);
+            isChanged |= currentValue != initialValues[i];
+            initialValues[i] = currentValue;
         }
     return isChanged;
 }

@@ -327,12 +327,12 @@ void ListView::showRows(const QVariantList &rows)
     const bool isFirst = std::exchange(isNewResult, false) || grid->model()->rowCount() == 0;
     if (isFirst && table.startsUnselected)
         grid->clearSelection();
-    const auto before = grid->keys();
+    const auto keysBefore = grid->keys();
     updateRows();
     // On the second page and later, a row that wasn't there before isn't necessarily the added one. It may have moved
     // there from the previous page.
     if (std::exchange(isRowAdded, false) && !isFirst)
-        pages->getCurrentPage() > 1 ? grid->clearSelection() : grid->selectAddedRow(before);
+        pages->getCurrentPage() > 1 ? grid->clearSelection() : grid->selectAddedRow(keysBefore);
     else if (isFirst)
         selectFirst();
     // Moves the focus to the list, unless the user has already changed the search fields for the next search.
@@ -374,12 +374,12 @@ QVariantList ListView::visibleRows(const QVariantList &rows, bool arranges) cons
 void ListView::updateRows()
 {
     grid->setRows(visibleRows(loadedRows));
-    const auto current = grid->currentIndex();
-    const bool isSelectedRowGone = std::exchange(isChangedByAction, false) && current.isValid() &&
+    const auto currentCell = grid->currentIndex();
+    const bool isSelectedRowGone = std::exchange(isChangedByAction, false) && currentCell.isValid() &&
                                    !grid->selectedItem().isValid() && !table.startsUnselected;
     auto *actionWidget = std::exchange(isChangedByFocusedButton, false) ? focusedActionWidget() : nullptr;
     if (isSelectedRowGone) {
-        actionWidget ? grid->preselectRow(current.row()) : grid->selectRow(current.row());
+        actionWidget ? grid->preselectRow(currentCell.row()) : grid->selectRow(currentCell.row());
         DoubleClickFilter::recordTargetChange(actionWidget);
     }
     if (actionWidget && isSelectedRowGone) {

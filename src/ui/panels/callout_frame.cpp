@@ -15,9 +15,9 @@ QMargins CalloutFrame::margins() const
 
 void CalloutFrame::paint(QWidget *panel) const
 {
-    const QPointF middle = anchor ? panel->mapFromGlobal(anchor->mapToGlobal(anchor->rect().center())) : QPoint();
+    const QPointF anchorCentre = anchor ? panel->mapFromGlobal(anchor->mapToGlobal(anchor->rect().center())) : QPoint();
     const auto [triangle, arrowMargins] =
-        calloutArrow(anchor ? arrowSide : "none", panel->size(), middle, Theme::scale());
+        calloutArrow(anchor ? arrowSide : "none", panel->size(), anchorCentre, Theme::scale());
     const double frame = Theme::size(Theme::CalloutFrame);
     const QRectF frameRect = QRectF(panel->rect()).marginsRemoved(arrowMargins + QMarginsF(frame, frame, frame, frame));
     QPainterPath outline;
@@ -30,8 +30,8 @@ void CalloutFrame::paint(QWidget *panel) const
         const auto clampOffset = [](double start, double length, double first, double last) {
             return length > 0 ? std::clamp(start, first, std::max(first, last - length)) - start : 0;
         };
-        const int round = Theme::size(Theme::Radius);
-        const QRectF arrowRange = frameRect.adjusted(round, round, -round, -round);
+        const int cornerRadius = Theme::size(Theme::Radius);
+        const QRectF arrowRange = frameRect.adjusted(cornerRadius, cornerRadius, -cornerRadius, -cornerRadius);
         const QPointF start = triangle[0], base = triangle[1] - start;
         const QPointF overlapWithFrame(frameOffset(arrowMargins.left(), arrowMargins.right()),
                                        frameOffset(arrowMargins.top(), arrowMargins.bottom()));

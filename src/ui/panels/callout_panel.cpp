@@ -144,20 +144,20 @@ CalloutPlace calloutPlace(const QRect &anchor, QSize panel, const QString &side,
     const int w = panel.width(), h = panel.height();
     const QPoint centred(anchor.x() + anchor.width() / 2 - w / 2, anchor.y() + anchor.height() / 2 - h / 2);
     // `side` is the side with the arrow. If the arrow is on the left, the panel is to the right of its anchor.
-    const auto corner = [&](const QString &side) {
+    const auto cornerForSide = [&](const QString &side) {
         return side == "left"    ? QPoint(anchor.x() + anchor.width(), centred.y())
                : side == "right" ? QPoint(anchor.x() - w, centred.y())
                : side == "top"   ? QPoint(centred.x(), anchor.y() + anchor.height())
                                  : QPoint(centred.x(), anchor.y() - h);
     };
-    const auto fits = [&](const QString &side) {
-        const auto [x, y] = corner(side);
+    const auto fitsInWindow = [&](const QString &side) {
+        const auto [x, y] = cornerForSide(side);
         return side == "left" || side == "right" ? x >= 0 && x + w <= window.width()
                                                  : y >= 0 && y + h <= window.height();
     };
     const QString opposite = side == "left" ? "right" : side == "right" ? "left" : side == "top" ? "bottom" : "top";
-    const QString chosen = fits(side) || !fits(opposite) ? side : opposite;
-    const auto [x, y] = corner(chosen);
+    const QString chosenSide = fitsInWindow(side) || !fitsInWindow(opposite) ? side : opposite;
+    const auto [x, y] = cornerForSide(chosenSide);
     return {{std::clamp(x, 0, std::max(0, window.width() - w)), std::clamp(y, 0, std::max(0, window.height() - h))},
-            chosen};
+            chosenSide};
 }

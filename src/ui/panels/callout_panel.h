@@ -93,9 +93,9 @@ public:
 protected:
     void finish(const Result &...result)
     {
-        const auto answer = std::exchange(picked, {});
+        const auto callback = std::exchange(picked, {});
         close(false);
-        answer(result...);
+        callback(result...);
     }
 
 private:

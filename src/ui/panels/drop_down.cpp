@@ -33,20 +33,20 @@ void DropDown::open(OpenReason reason)
 
 QWidget *DropDown::clickTarget(QPoint position, const std::function<bool(const DropDown &list)> &willClose)
 {
-    auto *top = QApplication::widgetAt(position), *list = top;
+    auto *topmostWidget = QApplication::widgetAt(position), *list = topmostWidget;
     while (list && !qobject_cast<DropDown *>(list))
         list = list->parentWidget();
     const auto *opened = static_cast<DropDown *>(list);
     if (!opened)
-        return top;
+        return topmostWidget;
     const bool isSeen =
         !opened->timeSinceAutomaticOpen.isValid() || opened->timeSinceAutomaticOpen.hasExpired(reactionTime);
     if (isSeen && !willClose(*opened))
-        return top;
+        return topmostWidget;
     list->setAttribute(Qt::WA_TransparentForMouseEvents);
-    top = QApplication::widgetAt(position);
+    topmostWidget = QApplication::widgetAt(position);
     list->setAttribute(Qt::WA_TransparentForMouseEvents, false);
-    return top;
+    return topmostWidget;
 }
 
 bool DropDown::eventFilter(QObject *object, QEvent *event)

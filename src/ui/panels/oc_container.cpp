@@ -160,8 +160,8 @@ OCContainer *OCContainer::containerOf(const QWidget *widget)
 
 bool OCContainer::isJustOpened(const QWidget *widget)
 {
-    const auto *part = widget->isWindow() ? qobject_cast<const OCContainer *>(widget) : containerOf(widget);
-    return part && part->actionBeforeOpen.isLatest();
+    const auto *container = widget->isWindow() ? qobject_cast<const OCContainer *>(widget) : containerOf(widget);
+    return container && container->actionBeforeOpen.isLatest();
 }
 
 void OCContainer::moveFocusToContainer()
@@ -217,9 +217,9 @@ static QWidget *nextFieldSkippingBarButtons(QWidget *area, QWidget *from)
         const auto *button = qobject_cast<const QPushButton *>(field);
         return button && button->autoExclusive();
     };
-    const auto *first = nextField(area, area);
+    const auto *firstField = nextField(area, area);
     auto *field = nextField(area, from);
-    while (isBarButton(field) && field != first)
+    while (isBarButton(field) && field != firstField)
         field = nextField(area, field);
     return field;
 }
@@ -249,15 +249,15 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
         return;
     if (focused && focusInvalidField(focused)) // Enter doesn't leave a field whose text is invalid
         return;
-    auto *next = ownDefaultButton && ownDefaultButton->isVisible()
-                     ? nextFieldSkippingBarButtons(this, focused ? focused : this)
-                     : nullptr;
+    auto *nextWidget = ownDefaultButton && ownDefaultButton->isVisible()
+                           ? nextFieldSkippingBarButtons(this, focused ? focused : this)
+                           : nullptr;
     // Enter clicks the focused button. But on the selected button of a ButtonBar or on a checkbox, it goes to the next
     // field, because a checkbox is toggled with Space.
     if (auto *button = qobject_cast<QAbstractButton *>(focused);
         button && !qobject_cast<QCheckBox *>(button) && !(button->autoExclusive() && button->isChecked()))
         button->click();
-    else if (!qobject_cast<QPushButton *>(next))
+    else if (!qobject_cast<QPushButton *>(nextWidget))
         focusNextPrevChild(true);
     else if (auto *field = focused ? qobject_cast<DropField *>(focused->parentWidget()) : nullptr;
              !field || field->commitBeforeCommand(*event))

@@ -380,10 +380,10 @@ bool Popup::event(QEvent *event)
         event->accept();
         return true;
     }
-    const bool done = OCContainer::event(event);
+    const bool isHandled = OCContainer::event(event);
     if (event->type() == QEvent::LayoutRequest && isShown)
         fitToContent();
-    return done;
+    return isHandled;
 }
 
 bool Popup::focusNextPrevChild(bool next)

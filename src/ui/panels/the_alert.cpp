@@ -27,12 +27,12 @@ TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flag
 static TheAlert *askYesNo(TheAlert::Button defaultButton, const QString &question, Callback<> yes, QWidget *parent)
 {
     static const QObject context;
-    const auto answer = [yes = std::move(yes)](TheAlert::Button pressed) {
+    const auto handleAnswer = [yes = std::move(yes)](TheAlert::Button pressed) {
         if (pressed == TheAlert::YES)
             yes();
     };
-    return TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, parent, {&context, answer},
-                          {.defaultButtonFlag = defaultButton});
+    return TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::NO, parent,
+                          {&context, handleAnswer}, {.defaultButtonFlag = defaultButton});
 }
 
 TheAlert *TheAlert::confirm(const QString &question, Callback<> yes, QWidget *parent)
@@ -43,10 +43,10 @@ TheAlert *TheAlert::confirm(const QString &question, Callback<> yes, QWidget *pa
 QStringList TheAlert::abbreviateList(const QStringList &names)
 {
     constexpr int maxNames = 3;
-    auto first = names.mid(0, maxNames);
+    auto firstNames = names.mid(0, maxNames);
     if (names.size() > maxNames)
-        first << LanguageUtil::getMessage(Language::text("notice_more"), names.size() - maxNames);
-    return first;
+        firstNames << LanguageUtil::getMessage(Language::text("notice_more"), names.size() - maxNames);
+    return firstNames;
 }
 
 QString TheAlert::questionWithNames(const QString &question, const QStringList &names)

@@ -25,8 +25,8 @@ void drawPicture(QPainter &painter, const PageItem &item)
     const auto picture = QImage::fromData(QByteArray::fromBase64(item.content.toLatin1()));
     if (picture.isNull())
         return;
-    const auto size = QSizeF(picture.size()).scaled(item.width, item.height, Qt::KeepAspectRatio);
-    QRectF target({}, size);
+    const auto scaledSize = QSizeF(picture.size()).scaled(item.width, item.height, Qt::KeepAspectRatio);
+    QRectF target({}, scaledSize);
     target.moveCenter(itemRect(item).center());
     // The picture is scaled before it is painted. If QPainter made it much smaller, thin lines would have gaps.
     const auto pixels = painter.deviceTransform().mapRect(target).size().toSize();

@@ -24,16 +24,16 @@ bool isPrinterAvailable(const QString &name)
 QPrinter &getPrinter()
 {
     static QPrinter printer(QPrinter::HighResolution);
-    const auto name = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER);
-    if (name == filePrinter) {
+    const auto printerName = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER);
+    if (printerName == filePrinter) {
         QDir().mkpath(printedFilesFolder());
         printer.setOutputFileName(printedFilesFolder() +
                                   QDateTime::currentDateTime().toString("/yyyyMMdd-HHmmss-zzz'.pdf'"));
     } else if (printer.outputFileName().startsWith(printedFilesFolder() + u'/')) {
         printer.setOutputFileName({});
     }
-    if (!name.isEmpty() && name != filePrinter)
-        printer.setPrinterName(name);
+    if (!printerName.isEmpty() && printerName != filePrinter)
+        printer.setPrinterName(printerName);
     return printer;
 }
 

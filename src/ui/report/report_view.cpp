@@ -179,11 +179,11 @@ void ReportView::fetchAll(const std::function<void(bool areAllFetched)> &then)
             ++first;
         return first;
     };
-    const int first = firstMissing();
-    if (first >= report.pageCount)
+    const int firstMissingPage = firstMissing();
+    if (firstMissingPage >= report.pageCount)
         return then(true);
-    fetch({first, std::min(first + pagesPerFetch, report.pageCount) - 1}, [=, this] {
-        if (firstMissing() == first)
+    fetch({firstMissingPage, std::min(firstMissingPage + pagesPerFetch, report.pageCount) - 1}, [=, this] {
+        if (firstMissing() == firstMissingPage)
             then(false);
         else
             fetchAll(then);

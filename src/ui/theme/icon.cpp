@@ -136,9 +136,10 @@ public:
     QPixmap scaledPixmap(const QSize &size, QIcon::Mode mode, QIcon::State state, qreal) override
     {
         const QColor colour = Theme::colour(colourFor(mode, state));
-        const QString key = QString("icon/%1/%2/%3x%4").arg(glyph, colour.name()).arg(size.width()).arg(size.height());
+        const QString cacheKey =
+            QString("icon/%1/%2/%3x%4").arg(glyph, colour.name()).arg(size.width()).arg(size.height());
         QPixmap pixmap;
-        if (QPixmapCache::find(key, &pixmap))
+        if (QPixmapCache::find(cacheKey, &pixmap))
             return pixmap;
         pixmap = QPixmap(size);
         pixmap.fill(Qt::transparent);
@@ -149,7 +150,7 @@ public:
             QPainter painter(&pixmap);
             drawing.render(&painter);
         }
-        QPixmapCache::insert(key, pixmap);
+        QPixmapCache::insert(cacheKey, pixmap);
         return pixmap;
     }
 
@@ -187,16 +188,16 @@ QIcon icon(const char *name, Theme::Colour colour) { return makeIcon(name, colou
 
 QIcon colourSwatch(const QColor &colour)
 {
-    const int side = Theme::size(Theme::Icon);
-    QPixmap pixmap(QSize(side, side) * 2);
+    const int iconSize = Theme::size(Theme::Icon);
+    QPixmap pixmap(QSize(iconSize, iconSize) * 2);
     pixmap.setDevicePixelRatio(2);
     pixmap.fill(Qt::transparent);
     QPainter painter(&pixmap);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(colour.darker(130));
     painter.setBrush(colour);
-    const double inset = side * 0.2;
-    painter.drawRoundedRect(QRectF(inset, inset, side - 2 * inset, side - 2 * inset), 2, 2);
+    const double inset = iconSize * 0.2;
+    painter.drawRoundedRect(QRectF(inset, inset, iconSize - 2 * inset, iconSize - 2 * inset), 2, 2);
     painter.end();
     QIcon icon(pixmap);
     icon.addPixmap(pixmap, QIcon::Disabled);

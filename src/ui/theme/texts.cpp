@@ -15,8 +15,10 @@ void setTextProperty(QObject *widget, const char *property, const QString &key)
     const QByteArray keyProperty = QByteArray("key_") + property;
     const bool isFollowing = widget->property(keyProperty).isValid();
     widget->setProperty(keyProperty, key);
-    const auto show = [=] { widget->setProperty(property, Language::text(widget->property(keyProperty).toString())); };
-    isFollowing ? show() : followLanguage(widget, show);
+    const auto updateText = [=] {
+        widget->setProperty(property, Language::text(widget->property(keyProperty).toString()));
+    };
+    isFollowing ? updateText() : followLanguage(widget, updateText);
 }
 
 void setText(QObject *widget, const QString &key)
@@ -36,8 +38,8 @@ void setCaption(QObject *label, const QString &key)
 {
     const bool isFollowing = label->property("key_caption").isValid();
     label->setProperty("key_caption", key);
-    const auto show = [=] { label->setProperty("text", captionText(label->property("key_caption").toString())); };
-    isFollowing ? show() : followLanguage(label, show);
+    const auto updateText = [=] { label->setProperty("text", captionText(label->property("key_caption").toString())); };
+    isFollowing ? updateText() : followLanguage(label, updateText);
 }
 
 void setPlaceholder(QObject *field, const QString &key) { setTextProperty(field, "placeholderText", key); }

@@ -51,10 +51,10 @@ QString loadStyleSheet()
             result += match.captured(2) + QString::number(length) + "px";
             continue;
         }
-        bool known = false;
-        if (const int rgb = QMetaEnum::fromType<Theme::Colour>().keyToValue(name, &known); known)
+        bool isKnownName = false;
+        if (const int rgb = QMetaEnum::fromType<Theme::Colour>().keyToValue(name, &isKnownName); isKnownName)
             result += QColor(QRgb(rgb)).name();
-        else if (const int points = QMetaEnum::fromType<Theme::Size>().keyToValue(name, &known); known)
+        else if (const int points = QMetaEnum::fromType<Theme::Size>().keyToValue(name, &isKnownName); isKnownName)
             result += QString::number(Theme::size(points)) + "px";
         else
             qFatal("The style sheet uses an unknown name: %s", name.constData());

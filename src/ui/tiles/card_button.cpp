@@ -42,9 +42,9 @@ CardButton *makeMenuEntry(const char *caption, const QIcon &image, const QKeySeq
     setText(title, caption);
     Column texts{noMargin, stretch, title};
     if (!keys.isEmpty()) {
-        auto *key = new QLabel(keys.toString(QKeySequence::NativeText));
-        setStyleClass(key, "muted");
-        texts->addWidget(key);
+        auto *shortcutLabel = new QLabel(keys.toString(QKeySequence::NativeText));
+        setStyleClass(shortcutLabel, "muted");
+        texts->addWidget(shortcutLabel);
     }
     texts->addStretch(1);
     texts->setSpacing(0);

@@ -28,17 +28,17 @@ public:
     QSize sizeHint() const override { return {Theme::size(330), Theme::size(439)}; }
     void updatePosition() override
     {
-        const QWidget *step = tile;
-        for (auto *outer = step; outer && !qobject_cast<const Step *>(step); outer = outer->parentWidget())
-            step = qobject_cast<const Step *>(outer) ? outer : tile;
+        const QWidget *stepWidget = tile;
+        for (auto *outer = stepWidget; outer && !qobject_cast<const Step *>(stepWidget); outer = outer->parentWidget())
+            stepWidget = qobject_cast<const Step *>(outer) ? outer : tile;
         const auto *window = parentWidget();
-        const QRect stepRect(step->mapTo(window, QPoint()), step->size());
+        const QRect stepRect(stepWidget->mapTo(window, QPoint()), stepWidget->size());
         const int fullWidth = sizeHint().width(), left = stepRect.left() - fullWidth;
         const int gap = Theme::size(Theme::Gap), rightEdge = window->width() - 2 * gap;
         const int availableWidth = rightEdge - stepRect.right() - 1 - gap;
         // On the right, the list gets narrower if it would otherwise cover the form. It is as high as the form with the
         // steps, so that it covers the panels beside them completely.
-        const auto *steps = left < 0 ? StepContainer::of(step) : nullptr;
+        const auto *steps = left < 0 ? StepContainer::of(stepWidget) : nullptr;
         resize(left >= 0 ? fullWidth : std::clamp(availableWidth, fullWidth * 3 / 4, fullWidth),
                steps ? steps->height() : sizeHint().height());
         move(left >= 0 ? left : std::min(stepRect.right() + 1 + gap, rightEdge - width()),
@@ -92,10 +92,10 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
 
 void TileWithList::setDgDataProvider(const QVariantList &rows)
 {
-    const auto before = datagrid->keys();
+    const auto keysBefore = datagrid->keys();
     datagrid->setRows(rows);
     if (mode == ADD_MODE)
-        datagrid->selectAddedRow(before);
+        datagrid->selectAddedRow(keysBefore);
     showList(!rows.isEmpty());
     setMode(rows.isEmpty() ? ADD_MODE : LIST_MODE);
 }
