@@ -11,7 +11,7 @@
 
 struct SuggestRows : Grid
 {
-    QSize preferredSize; // the list may become a little smaller
+    QSize preferredSize; // the size if there is enough space; otherwise, the list is smaller
     QSize sizeHint() const override
     {
         return {std::max(Grid::sizeHint().width(), preferredSize.width()), preferredSize.height()};

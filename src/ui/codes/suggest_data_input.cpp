@@ -393,7 +393,7 @@ void SuggestDataInput::acceptSelection()
     if (!rows.isEmpty())
         codes.prepend(codesOf(list, rows));
     unknownCodes.clear();
-    clearFieldError(this); // also if the user has selected the same code again
+    clearFieldError(this); // clears the error even if the user has selected the same code again
     showValue(codes.join(u','), rows);
     notifyChanged();
 }
@@ -436,7 +436,7 @@ bool SuggestDataInput::commitTypedCode()
     if (typedText == lastValidValue.first) {
         clearFieldError(this); // the user has corrected a rejected code
         const auto currentRows =
-            candidates.find(typedText, nullptr); // the records may have been fetched again since then
+            candidates.find(typedText, nullptr); // the records may have been fetched again since the code was validated
         showValue(typedText, currentRows.isEmpty() ? lastValidValue.second : currentRows);
         notifyChanged();
         return true;
@@ -491,7 +491,7 @@ bool SuggestDataInput::commitTypedCode()
         unknownCodes.clear();
         showValue(code, records.isEmpty() ? candidates.find(code, nullptr) : records);
         if (isDropDownOpen())
-            updateSuggestions(); // so that the list shows the restored code
+            updateSuggestions(); // shows the restored code in the list
     } else {
         showValue(unknownCodes.isEmpty() && !list.acceptsAnyText ? codesOf(list, rows) : typedText, rows);
     }

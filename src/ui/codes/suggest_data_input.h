@@ -137,8 +137,8 @@ public:
 
     // Whether the typed code will be validated when the records arrive.
     bool isAwaitingList() const { return isValidating; }
-    // Also true if the program has set a code whose record hasn't arrived yet. In both cases, wait for validated()
-    // before saving.
+    // Also returns true if the program has set a code whose record hasn't arrived yet. In both cases, wait for
+    // validated() before saving.
     bool isValidationPending() const override
     {
         return isValidating || (requestedText && !isTyped && !text().isEmpty() && items.isEmpty());
@@ -188,7 +188,7 @@ private:
     StaleReplyFilter latest, latestTranslation;
 
     using Value = std::pair<QString, QVariantList>; // the text and the records of its codes
-    Value lastValidValue;                           // restored when a code is rejected
+    Value lastValidValue;                           // the value that is restored when a code is rejected
     QString lastSearchText;                         // the text of the last search
     std::optional<QString> requestedText{};         // the text of the pending request
     std::optional<QString> loadedForText{};         // the text for which the records were fetched

@@ -274,7 +274,7 @@ DateField *makeBirthdayField()
     field->selectableRange = validRange();
     field->parseFunction = [validRange](const QDateTime &base, const QString &text, const QString &format) {
         const auto date = DateField::stringToDate(base, text, format);
-        // Computed again, because the program may run for several days.
+        // The valid range is computed again for each date, because the program may run for several days.
         return validRange().contains(date.date()) ? date : QDateTime();
     };
     return field;

@@ -33,7 +33,7 @@ void LightDateInput::setSelectedDate(const QDateTime &date)
 
 void LightDateInput::applyUserValue(QDate newDay)
 {
-    clearFieldError(this); // even if the user picks the day that is already selected
+    clearFieldError(this); // the error disappears even if the user picks the day that is already selected
     const QDate previousDay = day;
     setSelectedDate(newDay.startOfDay());
     if (day != previousDay)
@@ -65,7 +65,7 @@ bool LightDateInput::keyPress(QKeyEvent *event)
         rejectAfterLeaving(this, Language::text("day_is_picked"));
         TypeAhead::ignoreKeysUntilPause(
             {});         // ignores the following keys, because the user thinks that they are typing a date
-        closeDropDown(); // otherwise, the Enter after the typed date would select a day in the calendar
+        closeDropDown(); // if the calendar stayed open, the Enter after the typed date would select a day there
         return true;
     }
     if (event->modifiers() & ~Qt::KeypadModifier)

@@ -67,7 +67,7 @@ public:
     virtual bool handleKey(int key);
 
 Q_SIGNALS:
-    void dayClicked(QDate date); // the user has clicked this day
+    void dayClicked(QDate date); // emitted when the user clicks a day
 
 protected:
     explicit CalendarPad(QWidget *parent);
@@ -97,7 +97,7 @@ public:
     bool handleKey(int key) override;
 
 Q_SIGNALS:
-    void monthChanged(); // another month is displayed
+    void monthChanged(); // emitted when another month is displayed
 
 protected:
     QList<DayCell> makeCells() const override;

@@ -9,13 +9,13 @@
 struct DayCell
 {
     QString text{};
-    QDate date{}; // the date for the tooltip
+    QDate date{}; // the date that the tooltip shows
     bool enabled = true;
     bool selected = false;
     bool today = false;
     bool bold = false;
     bool shaded = false; // gives every other month a darker background
-    QString price{};     // shown in a second line
+    QString price{};     // the text in the second line of the cell, such as a price
     QColor priceColour{};
 };
 

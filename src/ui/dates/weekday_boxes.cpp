@@ -18,7 +18,7 @@ WeekdayBoxes::WeekdayBoxes(QWidget *parent)
     }
     row->setSpacing(Theme::size(6));
     row.attachTo(this);
-    setMinimumHeight(Theme::size(Theme::Control)); // as high as the other fields of a form
+    setMinimumHeight(Theme::size(Theme::Control)); // the checkboxes are as high as the other fields of a form
     setFocusProxy(boxes[0]);
 }
 

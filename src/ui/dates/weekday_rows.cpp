@@ -126,7 +126,7 @@ void WeekdayRows::showRow(const QVariant &record)
     fields->show(record);
     for (const auto &line : std::as_const(lines))
         if (line.box && !line.box->isChecked())
-            resetFields(line); // the initial values, in case the user checks this day later
+            resetFields(line); // shows the initial values, in case the user checks this day later
 }
 
 void WeekdayRows::copyToDaysBelow(qsizetype from)

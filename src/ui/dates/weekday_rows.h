@@ -59,7 +59,7 @@ private:
         QLabel *date = nullptr;
         QList<QByteArray> names{};
         QVariantList defaultValues{};
-        bool isCheckedByUser = true; // restored when the day is enabled again
+        bool isCheckedByUser = true; // whether the user had checked the day before it was disabled
     };
     void showRow(const QVariant &record);
     void resetFields(const DayRow &line);

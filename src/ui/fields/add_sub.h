@@ -14,7 +14,7 @@ public:
     explicit AddSub(QWidget *parent = nullptr);
 
     int count() const { return itemCount; }
-    int selectedIndex() const; // begins with 0; -1 if there are no numbers
+    int selectedIndex() const; // returns an index that begins with 0, or -1 if there are no numbers
 
 Q_SIGNALS:
     void changed(int index);

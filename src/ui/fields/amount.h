@@ -8,8 +8,8 @@ struct AmountFormat
 {
     int intFigure = 9;          // digits before the decimal point
     int floatFigure = 2;        // digits after the decimal point; 0 allows no decimal point
-    bool isMoney = true;        // always displays all decimals: 5.00
-    bool isNonNegative = false; // rejects negative amounts
+    bool isMoney = true;        // whether all decimals are always displayed: 5.00
+    bool isNonNegative = false; // whether negative amounts are rejected
 };
 
 // Checks an amount that the user has typed, and returns it as it is displayed and stored. For example, "1,250" becomes

@@ -172,7 +172,7 @@ ResrvSuggestNumbericTextInput::ResrvSuggestNumbericTextInput(const QList<GridCol
     int width = Theme::ScrollBar + 2;
     for (const auto &column : columns)
         width += column.width;
-    list->setMinimumWidth(Theme::size(width)); // the field is narrower than its list
+    list->setMinimumWidth(Theme::size(width)); // the list is wider than the field
     list->hide();
     connect(input, &NumericTextinput::valueChanged, this, &ResrvSuggestNumbericTextInput::valueChanged);
 }
@@ -199,7 +199,7 @@ void ResrvSuggestNumbericTextInput::commitText()
 void ResrvSuggestNumbericTextInput::setSuggestDatas(const QVariantList &rows, int current)
 {
     list->setRows(rows);
-    if (rows.isEmpty()) // for example, a guest who stays only during the day has no nightly rates
+    if (rows.isEmpty()) // there are no rows: for example, a guest who stays only during the day has no nightly rates
         return closeDropDown();
     list->selectRow(current);
     // High enough for up to eight rows.

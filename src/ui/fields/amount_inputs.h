@@ -40,7 +40,7 @@ Q_SIGNALS:
 
 protected:
     void focusOutEvent(QFocusEvent *event) override;
-    // Otherwise, only the digits before or after the point would be selected.
+    // Selects the whole amount. By default, QLineEdit would select only the digits before or after the point.
     void mouseDoubleClickEvent(QMouseEvent *) override { selectAll(); }
 
 private:
@@ -119,7 +119,7 @@ protected:
 private:
     NumericTextinput *const input;
     Grid *const list;
-    QString reportedText; // the text at the last changed()
+    QString reportedText; // the text that the program has set, or that changed() has reported, most recently
 };
 
 // A code field whose codes are numbers, such as the ids of companies.

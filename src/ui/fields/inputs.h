@@ -33,7 +33,8 @@ private:
     bool isClicked = false, selectsAgainOnRelease = false;
 };
 
-// After a wrong password, the whole text is selected, so that the user can type the password again.
+// A line edit for a password. After a wrong password, the whole text is selected, so that the user can type the
+// password again.
 class PasswordInput : public SelectAllInput
 {
     Q_OBJECT

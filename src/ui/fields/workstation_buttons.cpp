@@ -25,7 +25,7 @@ ResetCacheButton::ResetCacheButton(QWidget *parent)
     auto *openFolderButton = new QPushButton;
     setStyleClass(openFolderButton, "link");
     ::setText(openFolderButton, "open_data_folder");
-    openFolderButton->setFocusPolicy(Qt::NoFocus); // so that Enter presses OK instead of this button
+    openFolderButton->setFocusPolicy(Qt::NoFocus); // without focus, Enter presses OK instead of this button
     connect(openFolderButton, &QPushButton::clicked, this,
             [] { QDesktopServices::openUrl(QUrl::fromLocalFile(storageFolder())); });
     Column{"reset_cache_info", Row{openFolderButton, stretch}, resetPanel->okCancel([this] { confirm(); })}.attachTo(

@@ -61,7 +61,7 @@ ButtonBar::ButtonBar(const QStringList &textKeys, int maxButtonWidth, QWidget *p
     row->setContentsMargins({});
     row->setSpacing(Theme::size(2));
     row.attachTo(this);
-    addButton(); // hidden until the bar has texts; keeps the place of the bar in the tab order
+    addButton(); // this button is hidden until the bar has texts; it keeps the place of the bar in the tab order
     setTexts(textKeys);
 }
 

@@ -194,7 +194,7 @@ protected:
 
 static void clearErrors(QWidget *field, bool clearsAll)
 {
-    // Also clears the errors of its parts, such as the date beside a time.
+    // Also clears the errors of the field's parts, such as the date beside a time.
     for (auto *error : field->findChildren<FieldError *>()) {
         auto *part = static_cast<QWidget *>(error->parent());
         if (!clearsAll && (error->isAfterLeaving || !Control::inputError(part).isEmpty()))
@@ -217,9 +217,9 @@ bool rejectField(QWidget *field, const QString &reason)
         // The shown message repeats this error, or belongs to another field that will be rejected later.
         delete lastHint;
     clearFieldError(field);
-    field->setFocus(); // before the error is set, because leaving the previous field may clear it
+    field->setFocus(); // the focus moves before the error is set, because leaving the previous field may clear it
     auto *error = new FieldError(field, reason, false);
-    // In a date, the user goes on typing at the cursor.
+    // If the field contains a date, its text isn't selected, because the user goes on typing at the cursor.
     if (auto *text = finalFocusProxy(field); !qobject_cast<EditMaskInput *>(text))
         selectWholeText(text);
     for (auto *parent = field->parentWidget(); parent; parent = parent->parentWidget())

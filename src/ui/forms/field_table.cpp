@@ -327,7 +327,7 @@ void FieldTable::updateVisibility()
     }
 }
 
-// Includes the parts of a control, such as the time beside a date.
+// Whether the text of the control, or of a part such as the time beside a date, is an invalid number or time.
 static bool hasInputError(const QWidget *control)
 {
     const auto parts = control->findChildren<const QWidget *>() << control;
@@ -348,7 +348,7 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
     const bool isSameRecord = onlyChanges || isHandlingEdit;
     isSaveOutcomeUnknown &= isSameRecord;
     if (!isSameRecord)
-        clearErrors(); // they belonged to the previous record
+        clearErrors(); // the errors belonged to the previous record
     // Fields without an `isShown` rule come first, because they may decide whether others are shown.
     for (const bool hasVisibilityRule : {false, true}) {
         for (auto &row : rows)
@@ -358,7 +358,7 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
                 showField(row, record, onlyChanges);
             }
     }
-    updateVisibility(); // again, because the texts of labels may have changed, and a label without a text is hidden
+    updateVisibility(); // shows or hides labels again, because their texts may have changed
     limitCalendars();
 }
 
@@ -475,7 +475,7 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
         return;
     row.reportedValue = current;
     row.selectedItems = items;
-    row.isEdited = true; // even if the user has typed the original value again
+    row.isEdited = true; // the field counts as edited even if the user has typed the original value again
     limitCalendars();
     updateVisibility();
     // An edit may also make other fields valid. For example, whether a passport number is valid depends on the document
@@ -507,7 +507,7 @@ void FieldTable::lock(const QByteArray &reason, bool locked)
 void FieldTable::lockAll(const QByteArray &reason, bool locked)
 {
     for (const auto &row : rows)
-        if (!row.name.isEmpty() && !row.rules.text) // except labels, which have to stay readable
+        if (!row.name.isEmpty() && !row.rules.text) // labels aren't locked, because they have to stay readable
             setLocked(row.control, reason, locked);
 }
 

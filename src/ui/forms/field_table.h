@@ -50,7 +50,7 @@ struct RangeBegin
 {
     const char *field = nullptr;
     const char *reversedError = "begin_date_error";
-    bool limitsBothFields = false; // also disables days after the end in the first field's calendar
+    bool limitsBothFields = false; // whether days after the end are also disabled in the calendar of the first field
 };
 
 // Optional rules of a field. Write FieldRules{.check = ...} rather than {.check = ...}, so that the compiler reports a
@@ -67,7 +67,7 @@ struct FieldRules
     const char *permission = nullptr; // without this permission the field is read-only
     QList<QByteArray> locks{};        // the reasons of FieldTable::lock() that lock this field
     std::function<void()> onEdited{};
-    bool wide = false;          // takes a whole row of the form
+    bool wide = false;          // whether the field takes a whole row of the form
     FieldRule<bool> isShown{};  // a hidden field is neither validated nor saved
     bool sharesCaption = false; // placed beside the previous field; its caption, such as "to", is between them
     // A widget in place of the caption. If it is an unticked checkbox, the field is disabled, and neither validated nor

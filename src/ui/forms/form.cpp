@@ -81,7 +81,7 @@ FormLayout::Widths FormLayout::widths(int width) const
             result.fields.append(0);
             fullCaptionWidths.append(0);
         }
-        // Includes hidden fields and captions, so that the others don't move when they appear.
+        // The widths include hidden fields and captions, so that the others don't move when they appear.
         const auto preferredWidth = [](QLayoutItem *item) {
             const auto *widget = item->widget();
             return widget ? std::max(widget->sizeHint().width(), widget->minimumWidth()) : item->sizeHint().width();

@@ -17,7 +17,7 @@ public:
         // If set, the fields use the whole width except for this margin; if not, they are as wide as the widest one
         // needs.
         std::optional<double> paddingRight{};
-        double horizontalGap = 5; // gets smaller if there isn't enough space for the fields
+        double horizontalGap = 5; // the gap gets smaller if there isn't enough space for the fields
         double verticalGap = 5;
         double maxHeaderWidth = 100; // 0: no limit
         bool wholeCaptions = true;   // a long caption may be twice as wide as the limit, if there is enough space

@@ -8,8 +8,8 @@ void UntypedRecordStore::save(const QList<FieldTable *> &forms, const Callback<Q
     const QPointer<FieldTable> form = forms.first();
     const auto saveEdits = [store = *this, form, saved](const FormEdits &typed) {
         auto action = ActionScope::current();
-        // Only for new records. If the result of a save is unknown, an existing record can be saved again without harm,
-        // but a new one might be created twice.
+        // Marks the outcome as unknown only for new records. An existing record can be saved again without harm, but a
+        // new one might be created twice.
         if (action.failed && store.isNew(typed.original))
             action.failed = {UserManager::sessionContext(), [form, failed = action.failed](const Fault &fault) {
                                  if (form && !fault.retry && PendingRequest::isOutcomeUnknown(fault))

@@ -227,7 +227,7 @@ void StepContainer::goToPreviousStep() { showStep(steps.value(steps.indexOf(curr
 
 void StepContainer::runWhenStepReady(const std::function<void()> &then)
 {
-    // Also waits if the list with a typed code isn't loaded yet.
+    // The user also has to wait if the list with a typed code isn't loaded yet.
     const bool mustWait =
         current && (current->isAwaitingReply() || std::ranges::any_of(current->findChildren<SuggestDataInput *>(),
                                                                       &SuggestDataInput::isValidationPending));

@@ -55,7 +55,7 @@ class PendingFieldChanges : public QObject
 public:
     static PendingFieldChanges *instance()
     {
-        // Never deleted, because some tokens still exist when the program ends.
+        // The object is never deleted, because some tokens still exist when the program ends.
         static auto *const changes = new PendingFieldChanges;
         return changes;
     }
@@ -348,7 +348,7 @@ void confirmOverwrite(const QString &changed, const Callback<> &yes, const Callb
         if (pressed == TheAlert::YES)
             return yes();
         no();
-        showNotSavedToast(); // because the user's other edits aren't saved either
+        showNotSavedToast(); // tells the user that their other edits aren't saved either
     };
     TheAlert::show(LanguageUtil::getMessage(Language::text("changed_meanwhile"), changed), Language::infoAlert(),
                    TheAlert::YES | TheAlert::NO, nullptr, {UserManager::sessionContext(), inCallContext(handleAnswer)},

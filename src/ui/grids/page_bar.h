@@ -29,7 +29,7 @@ public:
     std::function<void(int page, int pageSize, Callback<Container> show)> fetch;
     // Called when the user has clicked a button for another page, before the page is fetched.
     std::function<void()> beforePageChange = [] {};
-    // Called with the rows of a page when they have arrived. By default, shows them in the grid.
+    // Called with the rows of a page when they have arrived. The default function shows them in the grid.
     std::function<void(const QVariantList &rows)> show;
 
     void setPageSize(int size) { pageSize = size; }

@@ -209,7 +209,7 @@ void RecordModel::setOpen(int row, bool open)
         const int count = countVisibleDescendants(row);
         beginRemoveRows({}, row + 1, row + count);
         displayedNodes.erase(displayedNodes.begin() + row + 1, displayedNodes.begin() + row + 1 + count);
-        // Also closes the open branches inside this one.
+        // Closes the open branches inside this one, too.
         const std::function<void(Node &)> close = [&close](Node &node) {
             for (auto &child : node.children)
                 if (std::exchange(child->open, false))

@@ -31,7 +31,7 @@ public:
     // Whether the focused popup has opened by itself, for example after a reply, and the user hasn't had time to read
     // it.
     bool isNewPanelUnread() const { return isNewPanelUnread(now() - lastKeyTime); }
-    // The same, at the time before the current key press.
+    // Like isNewPanelUnread(), but for the time before the current key press.
     bool wasNewPanelUnread() const { return isNewPanelUnread(idleBeforeKey); }
     qint64 idleTimeBeforeKey() const { return idleBeforeKey; }
 

@@ -10,7 +10,7 @@ class QWidget;
 // covers it.
 void bindShortcut(QWidget *widget, const QKeySequence &keys, std::function<void()> handler);
 void bindShortcut(QAbstractButton *button, const QKeySequence &keys);
-// For a button that exists in each row of a form. The shortcut clicks the button of the row that has the focus.
+// Adds a shortcut for a button that exists in each row of a form. It clicks the button of the row that has the focus.
 void bindShortcut(QWidget *row, QAbstractButton *button, const QKeySequence &keys);
 // Adds the shortcut to the button's tooltip. Only needed for shortcuts that weren't added with bindShortcut(button,
 // keys).

@@ -614,7 +614,7 @@ void TypeAhead::discardQueuedInput(QWidget *rejectedField)
     if (rejectedField && inputQueue().keyFilter.isAmountField(rejectedField))
         inputQueue().ignoreKeysUntilPause({});
     else if (rejectedField && inputQueue().isTextQueued())
-        // Otherwise, the rest of a queued text would be typed into the rejected field.
+        // Ignores the next keys. Otherwise, the rest of a queued text would be typed into the rejected field.
         inputQueue().ignoreKeysUntilPause({}, shortTypingPause);
     else
         inputQueue().discardQueuedInput();

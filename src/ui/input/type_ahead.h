@@ -27,7 +27,7 @@ enum ClickPolicy { QueueClick, DiscardKeys };
 // for example while a save waits for a price; a question above the form can be answered. Without one, all input is
 // queued.
 [[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *form = nullptr, ClickPolicy click = QueueClick);
-// The same, for a field that can't handle the key `first` yet. That key is queued and replayed, too. The user can
+// Queues input for a field that can't handle the key `first` yet. That key is queued and replayed, too. The user can
 // discard the queue with Esc.
 [[nodiscard]] std::shared_ptr<void> pauseInput(QWidget *field, const QKeyEvent &first, ClickPolicy click = QueueClick);
 

@@ -23,7 +23,7 @@ struct SearchField
     QString condition{};
     FieldRules rules{};                       // the rules of a FieldTable, such as `check`
     std::function<QVariant()> initialValue{}; // the value at the start and after a reset
-    // For a filter: whether it shows the row.
+    // Returns whether a filter shows the row if `chosen` is the value of its field.
     std::function<bool(const QVariant &row, const QVariant &chosen)> matches{};
     bool searchesOnEdit = false; // searches as soon as the value changes
     bool isAdvanced = false;     // hidden until the user clicks "More"

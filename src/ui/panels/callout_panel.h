@@ -53,8 +53,8 @@ public:
     QPushButton *makeActionButton(const QString &textKey, std::function<void()> chosen);
 
 protected:
-    // Called on Esc and by the close button in the title. Override it to ask the user before the dialog closes, or to
-    // return a result.
+    // Called when the user presses Esc or the close button in the title. Override it to ask the user before the dialog
+    // closes, or to return a result.
     void closeRequested() override;
     void handleOutsideClick() override { close(false); }
     void updatePosition() override;

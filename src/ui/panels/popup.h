@@ -60,7 +60,7 @@ protected:
     // Closes the popup, and returns the focus to the widget that had it before.
     void closePopup();
 
-    // Called on Esc.
+    // Called when the user presses Esc.
     virtual void closeRequested() { closePopup(); }
     // Called when the user clicks or turns the mouse wheel outside of the popup, unless it is modal.
     virtual void handleOutsideClick() {}
