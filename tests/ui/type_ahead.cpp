@@ -426,24 +426,24 @@ private Q_SLOTS:
     void secondPressOfDoubleClickIsIgnored()
     {
         QWidget window;
-        QPushButton order, step, asks;
+        QPushButton order, step, questionButton;
         QCheckBox box;
         QVERIFY(showAndFocusField(window, order));
         for (QWidget *button :
-             {static_cast<QWidget *>(&step), static_cast<QWidget *>(&asks), static_cast<QWidget *>(&box)})
+             {static_cast<QWidget *>(&step), static_cast<QWidget *>(&questionButton), static_cast<QWidget *>(&box)})
             window.layout()->addWidget(button);
         DoubleClickFilter::allowRepeatedClicks(&step);
         QString pressedButtons;
         connect(&order, &QPushButton::clicked, &window, [&] { pressedButtons += 'o'; });
         connect(&step, &QPushButton::clicked, &window, [&] { pressedButtons += 's'; });
         connect(&box, &QCheckBox::toggled, &window, [&] { pressedButtons += 'b'; });
-        QPushButton above(&window);
-        connect(&above, &QPushButton::clicked, &window, [&] { pressedButtons += '!'; });
-        above.hide();
-        connect(&asks, &QPushButton::clicked, &window, [&] {
+        QPushButton coveringButton(&window);
+        connect(&coveringButton, &QPushButton::clicked, &window, [&] { pressedButtons += '!'; });
+        coveringButton.hide();
+        connect(&questionButton, &QPushButton::clicked, &window, [&] {
             pressedButtons += '?';
-            above.setGeometry(asks.geometry());
-            above.show();
+            coveringButton.setGeometry(questionButton.geometry());
+            coveringButton.show();
         });
         window.show();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
@@ -454,13 +454,13 @@ private Q_SLOTS:
         constexpr auto singleClick = [](auto... arguments) { QTest::mouseClick(arguments...); };
         constexpr auto doubleClick = [](auto... arguments) { QTest::mouseDClick(arguments...); };
         for (const auto *button : {static_cast<const QWidget *>(&order), static_cast<const QWidget *>(&step),
-                                   static_cast<const QWidget *>(&box), static_cast<const QWidget *>(&asks)})
+                                   static_cast<const QWidget *>(&box), static_cast<const QWidget *>(&questionButton)})
             clickButton(*button, doubleClick);
         QCOMPARE(pressedButtons, "ossbb?");
-        clickButton(above, singleClick); // the user can't have seen this button yet
+        clickButton(coveringButton, singleClick); // the user can't have seen this button yet
         QCOMPARE(pressedButtons, "ossbb?");
         QTest::qWait(400);
-        clickButton(above, singleClick);
+        clickButton(coveringButton, singleClick);
         clickButton(order, singleClick);
         clickButton(order, singleClick);
         DoubleClickFilter::recordTargetChange(&order);

@@ -41,7 +41,7 @@ SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, Q
     connect(edit, &QLineEdit::inputRejected, this,
             [this] { showFieldHint(this, Language::text("qod_input_invalid")); });
     connect(CodeTableCache::instance(), &CodeTableCache::changed, this, [this] {
-        isOutdated = true;
+        areRowsOutdated = true;
         if (isDropDownOpen())
             fetchRows();
     });
@@ -197,7 +197,7 @@ void SuggestDataInput::invalidateSuggestDatas()
 void SuggestDataInput::fetchRows()
 {
     searchTimer.stop();
-    isOutdated = false;
+    areRowsOutdated = false;
     const auto searchText = text().trimmed(); // pasted text may contain blanks
     if (source.rows)
         // If the user hasn't typed anything, the list shows all records.
@@ -261,7 +261,7 @@ void SuggestDataInput::search(const QString &text)
 void SuggestDataInput::updateSuggestions()
 {
     panel()->highlightMatch(text(), isTyped);
-    if (isTyped && hasCurrentRows() && !isOutdated) {
+    if (isTyped && hasCurrentRows() && !areRowsOutdated) {
         // The pending request is for another text.
         if (source.dependsOnText) {
             latest.discardPending();

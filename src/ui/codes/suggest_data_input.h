@@ -200,7 +200,7 @@ private:
     bool isTyped = false;                        // the text was edited since the last validation
     bool isValidating = false;                   // the typed code will be validated when its records arrive
     bool isCommittedByEnter = false;             // the user has pressed Enter, so a single match is accepted
-    bool isOutdated = false;                     // the code tables have changed since the records were fetched
+    bool areRowsOutdated = false;                // the code tables have changed since the records were fetched
     Value reportedValue;                         // the value when changed() was last emitted
 };
 

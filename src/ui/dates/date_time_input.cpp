@@ -35,7 +35,7 @@ QSize DateTimeInput::sizeHint() const
 
 TextWithCaret DateTimeInput::completeText(const TextWithCaret &state) const
 {
-    return continuesEntry(state) ? dateMask.applyText(entry.before, entry.typed, true) : state;
+    return continuesEntry(state) ? dateMask.applyText(entry.initialText, entry.typed, true) : state;
 }
 
 void DateTimeInput::completeTyping()
@@ -60,13 +60,13 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
         // Removes the character that the user has typed last. The digits that it had replaced aren't restored, but
         // become blanks.
         entry.typed.chop(1);
-        auto &textBeforeEntry = entry.before.text;
-        for (int i = dateMask.applyText(entry.before, entry.typed).caret;
+        auto &textBeforeEntry = entry.initialText.text;
+        for (int i = dateMask.applyText(entry.initialText, entry.typed).caret;
              i < textBeforeEntry.size() && dateMask.masks[i].accepts; ++i)
             textBeforeEntry[i] = dateMask.defaultCharacter;
     } else if (!text.isEmpty() && (isDigit(text.front()) || (isContinuing && text.front().isPrint()))) {
         if (!isContinuing)
-            entry = {.before = state};
+            entry = {.initialText = state};
         entry.typed += text.front();
     } else {
         // The key has no function here, such as Shift, which the user presses to type a colon.
@@ -76,14 +76,14 @@ TextWithCaret DateTimeInput::applyKey(const TextWithCaret &state, const QKeyEven
         entry = {};
         return dateMask.applyKey(completed, key.key());
     }
-    entry.now = dateMask.applyText(entry.before, entry.typed);
-    const bool isRejected =
-        entry.now.caret == entry.now.text.size() && entry.now.text.contains(dateMask.defaultCharacter);
-    if (isRejected && entry.before == incompleteText) {
-        entry.before.caret = dateMask.editablePosition(0);
-        entry.now = dateMask.applyText(entry.before, entry.typed);
+    entry.editedText = dateMask.applyText(entry.initialText, entry.typed);
+    const bool isRejected = entry.editedText.caret == entry.editedText.text.size() &&
+                            entry.editedText.text.contains(dateMask.defaultCharacter);
+    if (isRejected && entry.initialText == incompleteText) {
+        entry.initialText.caret = dateMask.editablePosition(0);
+        entry.editedText = dateMask.applyText(entry.initialText, entry.typed);
     }
-    return entry.now;
+    return entry.editedText;
 }
 
 void DateTimeInput::mousePressEvent(QMouseEvent *event)

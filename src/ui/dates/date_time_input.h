@@ -38,11 +38,14 @@ private:
     // next character begins a new entry.
     struct TypedEntry
     {
-        TextWithCaret before{};
+        TextWithCaret initialText{};
         QString typed{};
-        TextWithCaret now{};
+        TextWithCaret editedText{};
     };
-    bool continuesEntry(const TextWithCaret &state) const { return !entry.typed.isEmpty() && entry.now == state; }
+    bool continuesEntry(const TextWithCaret &state) const
+    {
+        return !entry.typed.isEmpty() && entry.editedText == state;
+    }
     TextWithCaret completeText(const TextWithCaret &state) const;
 
     DateMask dateMask;

@@ -119,7 +119,7 @@ void EditMaskInput::keyPressEvent(QKeyEvent *event)
         showFieldHint(this, Language::text("qod_input_invalid"));
         TypeAhead::discardQueuedInput(this);
     }
-    isWithoutKeyPress = wasClicked = false;
+    hasNoKeyPressSinceFocus = wasClicked = false;
     const TextWithCaret oldText = currentText();
     const bool hasModifier = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
     const TextWithCaret newText = isReadOnly() || hasModifier ? oldText : applyKey(oldText, *event);
@@ -139,7 +139,7 @@ void EditMaskInput::focusInEvent(QFocusEvent *event)
     QLineEdit::focusInEvent(event);
     if (event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason)
         return;
-    isWithoutKeyPress = true;
+    hasNoKeyPressSinceFocus = true;
     wasClicked = false;
     setCursorPosition(editManager.editablePosition(0));
 }
@@ -149,7 +149,7 @@ void EditMaskInput::mousePressEvent(QMouseEvent *event)
     const auto hasError = [](const QWidget *field) { return field && field->property("error").toBool(); };
     const bool isFirst = !std::exchange(wasClicked, true);
     bool retypesWholeText =
-        hasSelectedText() || (isFirst && (isWithoutKeyPress || hasError(this) || hasError(parentWidget())));
+        hasSelectedText() || (isFirst && (hasNoKeyPressSinceFocus || hasError(this) || hasError(parentWidget())));
     if (event->button() != Qt::LeftButton || isReadOnly())
         return;
     // A click moves the caret to the start if the user will probably type the whole text again. That is the case on the

@@ -66,6 +66,6 @@ protected:
 
 private:
     TextEditManager editManager;
-    bool isWithoutKeyPress = false; // whether the user hasn't pressed a key since the field got the focus
-    bool wasClicked = false;        // whether the user has clicked since the field got the focus, or since the last key
+    bool hasNoKeyPressSinceFocus = false; // whether the user hasn't pressed a key since the field got the focus
+    bool wasClicked = false; // whether the user has clicked since the field got the focus, or since the last key
 };

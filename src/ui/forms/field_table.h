@@ -102,7 +102,7 @@ struct FormEdits
         QPointer<FieldTable> form;
         QByteArray name;
         QString caption;
-        QVariant before, now;
+        QVariant originalValue, editedValue;
         bool isCheckBox; // a checkbox has only two states, so a colleague's change can't conflict with the user's
     };
     QList<Edit> edits{};

@@ -313,9 +313,9 @@ void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant>
     QList<Edit> conflicts;
     for (const auto &edit : edits) {
         const auto serverValue = value(serverRecord, edit.name);
-        QVariant convertedServerValue(edit.now.metaType());
+        QVariant convertedServerValue(edit.editedValue.metaType());
         convertTo(convertedServerValue.metaType(), convertedServerValue.data(), serverValue);
-        if (edit.isCheckBox || serverValue == edit.before || convertedServerValue == edit.now)
+        if (edit.isCheckBox || serverValue == edit.originalValue || convertedServerValue == edit.editedValue)
             continue;
         conflicts << edit;
         conflictTexts << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
@@ -324,7 +324,7 @@ void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant>
     const auto merge = [edits = edits, serverRecord, merged] {
         auto record = serverRecord;
         for (const auto &edit : edits)
-            setValue(record, edit.name, edit.now);
+            setValue(record, edit.name, edit.editedValue);
         merged(record);
     };
     if (conflictTexts.isEmpty())

@@ -127,18 +127,19 @@ void AutoSaveSheet::load(const QString &sheet)
     const auto newStore = CellStore::of(sheet, cells->table.save, cells->table.fetchCurrent, cells->table.identity,
                                         cells->table.isRecordPerRow);
     cells->table.source(
-        sheet, Callback<Container>(this, latest([=, this, at = newStore->currentVersion()](const Container &answer) {
-                                       const auto showLoadedRows = [=, this] {
-                                           newStore->load(answer.results, at);
-                                           showSheet(newStore);
-                                       };
-                                       // If the user is typing, the rows are replaced later, because that would close
-                                       // the cell editor and discard its text.
-                                       if (state() == EditingState && (store == newStore || !isInvalidCellOpen(this)))
-                                           showArrivedRows = showLoadedRows;
-                                       else
-                                           showLoadedRows();
-                                   })));
+        sheet, Callback<Container>(
+                   this, latest([=, this, requestVersion = newStore->currentVersion()](const Container &answer) {
+                       const auto showLoadedRows = [=, this] {
+                           newStore->load(answer.results, requestVersion);
+                           showSheet(newStore);
+                       };
+                       // If the user is typing, the rows are replaced later, because that would close
+                       // the cell editor and discard its text.
+                       if (state() == EditingState && (store == newStore || !isInvalidCellOpen(this)))
+                           showArrivedRows = showLoadedRows;
+                       else
+                           showLoadedRows();
+                   })));
 }
 
 void AutoSaveSheet::reload()
