@@ -43,7 +43,7 @@ private Q_SLOTS:
         first.pageCount = 4;
         first.pages = {{0, {}}};
         report.addPages(first);
-        QVERIFY(report.pagesToFetch(1) == Range({0, 2})); // between pages that are already loaded
+        QVERIFY(report.pagesToFetch(1) == Range({0, 2})); // the pages before and after are already loaded
     }
 
     void missingSignatureAnchorIsReported_data()

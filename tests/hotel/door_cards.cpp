@@ -89,12 +89,12 @@ private Q_SLOTS:
         QCOMPARE(cardKinds(cards), "101copy 102new");
         QCOMPARE(cards[0].num, Num(3));
 
-        // A copy would keep a lost card valid.
+        // A card for room 101 was lost. The next one must be new, because a copy would keep the lost card valid.
         cards = {createCard("101", 2), createCard("101", 1), createCard("102", 1)};
         setValidityAndCardType(cards, {}, timeInMay(1, 16), {"101"});
         QCOMPARE(cardKinds(cards), "101new 101copy 102copy");
 
-        // Another new card would invalidate the existing ones.
+        // One guest of room 101 already has a card. The other one gets a copy, because a new card would invalidate it.
         for (const bool isDirect : {false, true}) {
             DoorCardRules rules;
             rules.usesDirectEncoder = isDirect;
@@ -146,7 +146,7 @@ private Q_SLOTS:
         QCOMPARE(cardKinds(selectedCards(cards, true)), "101new 101copy 101copy");
         QCOMPARE(cardKinds(selectedCards(cards, false)), "101new");
 
-        // Each guest without a card gets one.
+        // Rooms 101 and 103 have two guests each, and one guest in 103 already has a card. All others get one.
         cards = mergeGuestsByRoom(
             {createCard("101"), createCard("101"), createCard("102"), createCard("103"), createCard("103", 1)});
         QCOMPARE(cardKinds(selectedCards(cards, true)), "101new 101copy 102new 103copy");

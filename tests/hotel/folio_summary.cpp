@@ -131,7 +131,7 @@ private Q_SLOTS:
         QCOMPARE(restoreMaskedNumbers("gone", originalRemark), "gone");
     }
 
-    // A refund needs the terminal's part of the remark unchanged.
+    // The user edits the remark of a card payment. The terminal's part must stay unchanged, because a refund needs it.
     void editingRemarkKeepsTerminalData()
     {
         const char *data[] = {"A:6222000011112222;1223;700001;WANG;;G;2912;;43.00;20261223",
@@ -148,25 +148,26 @@ private Q_SLOTS:
             }
     }
 
-    // A group isn't a room whose number equals the group's code. An expanded group doesn't count its lines twice.
+    // The lines with code 1000 form a group, and there is also a room 1000. Selecting the group mustn't select the
+    // room's lines. If the group's lines are selected, too, each line is returned once.
     void selectedGroupSelectsItsLines()
     {
         QList<AccountTransRmDto> lines{createLine("1000", "2020", "20", 5), createLine("801", "1000", "10", 300),
                                        createLine("802", "1000", "10", 200)};
         for (int i = 0; i < lines.size(); ++i)
             lines[i].id = 77 + i;
-        const auto ids = [&](const QVariantList &rows) {
-            QList<int> ids;
+        const auto selectedLineIds = [&](const QVariantList &rows) {
+            QList<int> lineIds;
             for (const auto &line : findSelectedLines(lines, rows))
-                ids.append(int(line.id.toId()));
-            return ids;
+                lineIds.append(int(line.id.toId()));
+            return lineIds;
         };
         const auto byCode = groupLinesByCode(lines);
         const auto group = byCode[0];
-        QCOMPARE(ids({group}), QList({78, 79}));
-        QCOMPARE(ids(value(group, "children").toList() + QVariantList{group}), QList({78, 79}));
-        QCOMPARE(ids({groupLinesByRoom(lines)[0]}), QList({77}));
-        QCOMPARE(ids({}), QList<int>());
+        QCOMPARE(selectedLineIds({group}), QList({78, 79}));
+        QCOMPARE(selectedLineIds(value(group, "children").toList() + QVariantList{group}), QList({78, 79}));
+        QCOMPARE(selectedLineIds({groupLinesByRoom(lines)[0]}), QList({77}));
+        QCOMPARE(selectedLineIds({}), QList<int>());
     }
 };
 

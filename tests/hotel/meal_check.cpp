@@ -33,19 +33,21 @@ private Q_SLOTS:
         QTest::addColumn<int>("next");
         const Meals none, onePortionLeft{createMeal("1", "1"), createMeal("2", "1")}, usedUp{createMeal("2", "2")},
             departed{createMeal("1", "0", "O")};
-        const MealRules atOnce{.usesPortionImmediately = true}, byHand,
-            onRoom{.usesPortionImmediately = true, .canChargeRoom = true};
-        QTest::newRow("a portion is left") << onePortionLeft << atOnce << int(MealCheck::Use);
-        QTest::newRow("the user selects the portions") << onePortionLeft << byHand << int(MealCheck::ChoosePortions);
-        QTest::newRow("departed guest, no confirmation required") << departed << atOnce << int(MealCheck::Use);
+        const MealRules usesPortionAtOnce{.usesPortionImmediately = true}, asksForPortions,
+            offersRoomCharge{.usesPortionImmediately = true, .canChargeRoom = true};
+        QTest::newRow("a portion is left") << onePortionLeft << usesPortionAtOnce << int(MealCheck::Use);
+        QTest::newRow("the user selects the portions")
+            << onePortionLeft << asksForPortions << int(MealCheck::ChoosePortions);
+        QTest::newRow("departed guest, no confirmation required")
+            << departed << usesPortionAtOnce << int(MealCheck::Use);
         QTest::newRow("departed guest, confirmation required")
             << departed << MealRules{.usesPortionImmediately = true, .confirmsDepartedGuest = true}
             << int(MealCheck::ConfirmDepartedGuest);
-        QTest::newRow("used up") << usedUp << atOnce << int(MealCheck::Reject);
+        QTest::newRow("used up") << usedUp << usesPortionAtOnce << int(MealCheck::Reject);
         QTest::newRow("used up, payment is offered")
             << usedUp << MealRules{.canChargeRoom = true} << int(MealCheck::OfferToPay);
-        QTest::newRow("no meals") << none << atOnce << int(MealCheck::Reject);
-        QTest::newRow("no meals, payment is offered") << none << onRoom << int(MealCheck::OfferToPay);
+        QTest::newRow("no meals") << none << usesPortionAtOnce << int(MealCheck::Reject);
+        QTest::newRow("no meals, payment is offered") << none << offersRoomCharge << int(MealCheck::OfferToPay);
         QTest::newRow("no meals, the user selects the portions")
             << none << MealRules{.canChargeRoom = true} << int(MealCheck::Show);
     }

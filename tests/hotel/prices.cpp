@@ -12,7 +12,8 @@ class PricesTest : public QObject
 {
     Q_OBJECT
 
-    // Friday the 1st to Sunday the 3rd
+    // Returns prices for the period from Friday the 1st to Sunday the 3rd. Monday has one, too, but it isn't in the
+    // period.
     static WeekdayPrices createWeekendPrices()
     {
         WeekdayPrices prices{"DBL,TWN", dayInMarch(1), dayInMarch(3), {}};
@@ -37,14 +38,14 @@ private Q_SLOTS:
 
     void previewReplacesPricesOfItsDays()
     {
-        QString shown;
+        QString shownPrices;
         for (const auto &day :
              createWeekendPrices().preview({{dayInMarch(1, 12), "300"}, {dayInMarch(3), "310"}}, dayInMarch(1), 4))
-            shown += day.price + (day.isPreview ? "! " : " ");
-        QCOMPARE(shown, "388.00! 388.00! 310  ");
+            shownPrices += day.price + (day.isPreview ? "! " : " ");
+        QCOMPARE(shownPrices, "388.00! 388.00! 310  ");
     }
 
-    // A zero price only matters on weekdays that occur in the period.
+    // The period is from Friday to Sunday. A price of zero on Tuesday doesn't matter, but one on Sunday does.
     void onlyWeekdaysInPeriodCanBeFree()
     {
         auto prices = createWeekendPrices();
@@ -60,10 +61,10 @@ private Q_SLOTS:
         QVERIFY(isRatecodeValidOn(ratecode, dayInMarch(1)));
         ratecode.dateBegin = dayInMarch(1, 15);
         ratecode.dateEnd = dayInMarch(3);
-        QString valid;
+        QString validity;
         for (const auto &date : {dayInMarch(1).addDays(-1), dayInMarch(1), dayInMarch(3, 15), dayInMarch(4)})
-            valid += isRatecodeValidOn(ratecode, date) ? 'y' : 'n';
-        QCOMPARE(valid, "nyyn");
+            validity += isRatecodeValidOn(ratecode, date) ? 'y' : 'n';
+        QCOMPARE(validity, "nyyn");
     }
 
     void firstWeekdayIncludesStartDate()
@@ -89,15 +90,15 @@ private Q_SLOTS:
         sheet.setPrice(1, 1, 400); // the price that it already has
         sheet.setPrice(12, 2, 999);
         const auto requestTexts = [&] {
-            QStringList all;
+            QStringList texts;
             for (const auto &request : sheet.saveRequests({})) {
                 QString days;
                 for (const auto &detail : request.sDetails)
                     days += ' ' + detail.week + '=' + detail.rate1;
-                all += request.rmtypes + ' ' + request.dateBegin.toString("MMdd-") + request.dateEnd.toString("MMdd") +
-                       days;
+                texts += request.rmtypes + ' ' + request.dateBegin.toString("MMdd-") +
+                         request.dateEnd.toString("MMdd") + days;
             }
-            return all;
+            return texts;
         };
         QCOMPARE(requestTexts(), QStringList({"DBL 0301-0323 5=388.00 6=388.00", "TWN 0301-0308 5=388.00",
                                               "TWN 0309-0323 5=388.00 6=388.00", "SUI 0313-0313 3=999.00"}));
@@ -122,16 +123,16 @@ private Q_SLOTS:
             sheet.load(prices);
             return sheet;
         };
-        auto typed = createPriceSheet(300, 300);
-        typed.setPrice(0, 0, 320);
-        QVERIFY(!typed.hasConflict(0, 0, createPriceSheet(300, 500)));
-        QVERIFY(!typed.hasConflict(0, 0, createPriceSheet(320, 300)));
-        const auto now = createPriceSheet(600, 500);
-        QVERIFY(typed.hasConflict(0, 0, now));
-        typed.acceptServerPrices(now);
-        QVERIFY(!typed.hasPriceChange());
-        QCOMPARE(typed.price(0, 0), Money(600));
-        QCOMPARE(typed.price(1, 0), Money(500));
+        auto editedSheet = createPriceSheet(300, 300);
+        editedSheet.setPrice(0, 0, 320);
+        QVERIFY(!editedSheet.hasConflict(0, 0, createPriceSheet(300, 500)));
+        QVERIFY(!editedSheet.hasConflict(0, 0, createPriceSheet(320, 300)));
+        const auto serverSheet = createPriceSheet(600, 500);
+        QVERIFY(editedSheet.hasConflict(0, 0, serverSheet));
+        editedSheet.acceptServerPrices(serverSheet);
+        QVERIFY(!editedSheet.hasPriceChange());
+        QCOMPARE(editedSheet.price(0, 0), Money(600));
+        QCOMPARE(editedSheet.price(1, 0), Money(500));
     }
 
     void adjustmentsAreSummarized()

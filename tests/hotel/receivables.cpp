@@ -33,7 +33,7 @@ private Q_SLOTS:
         partlyPaid.charge9 = "100";
         auto reversedCharge = createEntry(5, 40);
         reversedCharge.charge = "-40"; // a reversed charge
-        // In the order of the list, latest first.
+        // The entries are in the order of the list, the latest first.
         WriteOff writeOff({createEntry(6, -1000), reversedCharge, createEntry(4, -700), createEntry(3, 500), partlyPaid,
                            createEntry(1, 500)});
         QCOMPARE(writeOff.charges.size(), 3);
@@ -50,7 +50,7 @@ private Q_SLOTS:
         QCOMPARE(describe(writeOff), "1<4:500 2<4:200 3<5:40");
         writeOff.coverCharge(0, 0);
         writeOff.coverCharge(1, 1000);
-        QCOMPARE(writeOff.coveredAmount(1), Money(400)); // at most the open amount
+        QCOMPARE(writeOff.coveredAmount(1), Money(400)); // 1000 was entered, but only 400 of this charge is open
         writeOff.setPaymentUsed(0, false);
         QCOMPARE(describe(writeOff), "2<5:40");
         QCOMPARE(writeOff.remainingPaymentAmount(), Money(0));
@@ -73,7 +73,7 @@ private Q_SLOTS:
         view.account.id = "803";
         view.account.sta = "I";
         view.account.balance = "0.00";
-        QVERIFY(!view.canCloseAccount()); // before the server's reply
+        QVERIFY(!view.canCloseAccount()); // the entries haven't arrived from the server yet
         view.isLoaded = true;
         for (const auto &[balance, mayClose] : {std::pair("0.00", true), {"", true}, {"0.01", false}, {"?", false}}) {
             view.account.balance = balance;

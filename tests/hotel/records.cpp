@@ -92,16 +92,16 @@ private Q_SLOTS:
 
     void roomCheckReplyKeepsRequestData()
     {
-        RoomCheckReportInfoDto line;
-        line.id = 7;
-        line.sta = "1";
-        line.rmno = "0801";
-        line.stationId = "FD1";
-        line.answerUser = "AMY";
-        const auto done = line.toDoneCheck();
-        QCOMPARE(done.sta, "9");
-        QCOMPARE(done.id, Num(7));
-        QCOMPARE(done.rmno + done.stationId + done.answerUser, "0801FD1AMY");
+        RoomCheckReportInfoDto requestedCheck;
+        requestedCheck.id = 7;
+        requestedCheck.sta = "1";
+        requestedCheck.rmno = "0801";
+        requestedCheck.stationId = "FD1";
+        requestedCheck.answerUser = "AMY";
+        const auto doneCheck = requestedCheck.toDoneCheck();
+        QCOMPARE(doneCheck.sta, "9");
+        QCOMPARE(doneCheck.id, Num(7));
+        QCOMPARE(doneCheck.rmno + doneCheck.stationId + doneCheck.answerUser, "0801FD1AMY");
 
         HouseKeepingSearchDto search;
         QCOMPARE(search.condition(), "1=1");

@@ -107,12 +107,12 @@ private Q_SLOTS:
     void groupCheckInCreatesOneStayPerRoom()
     {
         const auto now = DateUtils::serverTime();
-        FMasterDto sale;
-        sale.masterBase.rsvClass = StayClass::ORDINARY;
-        sale.masterBase.dep = QDateTime(now.date().addDays(9), QTime(12, 0));
+        FMasterDto commonStay;
+        commonStay.masterBase.rsvClass = StayClass::ORDINARY;
+        commonStay.masterBase.dep = QDateTime(now.date().addDays(9), QTime(12, 0));
         const QList<QuickStays::SelectedRoom> rooms{{"201", "SK"}, {"202", "SK"}, {"207", "DK"}};
         const QHash<QString, QuickStays::RoomTypeRate> rates{{"SK", {300, 280}}, {"DK", {400, 400}}};
-        const auto stays = QuickStays::createStays(sale, 2, rooms, rates);
+        const auto stays = QuickStays::createStays(commonStay, 2, rooms, rates);
         QCOMPARE(stays.size(), 3);
         QVERIFY(stays[0].serialVersionUID != stays[1].serialVersionUID);
         QCOMPARE(stays[1].masterBase.rmno, "202");
@@ -120,12 +120,12 @@ private Q_SLOTS:
         QCOMPARE(stays[2].masterBase.rackRate, Money(400));
         QCOMPARE(stays[2].masterBase.dep, QDateTime(now.date().addDays(2), QTime(12, 0)));
 
-        // A departure before the arrival is moved.
-        sale.masterBase.dep.setTime(QTime(0, 0));
-        QVERIFY(QuickStays::createStays(sale, 0, rooms, rates)[0].masterBase.dep > now);
+        // The usual departure time of midnight is before the arrival, so the departure is moved.
+        commonStay.masterBase.dep.setTime(QTime(0, 0));
+        QVERIFY(QuickStays::createStays(commonStay, 0, rooms, rates)[0].masterBase.dep > now);
 
-        sale.masterBase.rsvClass = StayClass::DAY_USE;
-        const auto base = QuickStays::createStays(sale, 3, rooms, rates)[0].masterBase;
+        commonStay.masterBase.rsvClass = StayClass::DAY_USE;
+        const auto base = QuickStays::createStays(commonStay, 3, rooms, rates)[0].masterBase;
         QCOMPARE(base.arr.secsTo(base.dep), 3 * 3600);
     }
 
@@ -145,25 +145,25 @@ private Q_SLOTS:
             createCheckRequest("CO", "201", "0"), createCheckRequest("CO2", "201", "9"),
             createCheckRequest("CO", "202", "1"), createCheckRequest("CI", "201", "9"),
             createCheckRequest("QR", "301", "I"), createCheckRequest("QR", "302", "O", "G")};
-        const auto all = countRoomsByKind(requests, Anybody);
-        QCOMPARE(all[Departure].waiting, 2);
-        QCOMPARE(all[Departure].all, 2);
-        QCOMPARE(all[Arrival].waiting, 0);
-        QCOMPARE(all[Quick].waiting, 1);
-        QCOMPARE(all[Quick].all, 2);
+        const auto counts = countRoomsByKind(requests, Anybody);
+        QCOMPARE(counts[Departure].waiting, 2);
+        QCOMPARE(counts[Departure].all, 2);
+        QCOMPARE(counts[Arrival].waiting, 0);
+        QCOMPARE(counts[Quick].waiting, 1);
+        QCOMPARE(counts[Quick].all, 2);
         QCOMPARE(countRoomsByKind(requests, Anybody, true)[Departure].waiting, 1);
         QCOMPARE(countRoomsByKind(requests, Group)[Quick].waiting, 0);
 
-        // The waiting time ends when the request is done.
+        // The waiting time grows until a housekeeper has answered the request.
         const QDateTime requestedAt({2024, 5, 1}, {10, 0});
-        auto message = createCheckRequest("CO", "201", "0");
-        message.createDatetime = requestedAt;
-        QCOMPARE(waitingTimeText(message, requestedAt.addSecs(100 * 3600 + 61)), "100:01:01");
-        QCOMPARE(waitingTimeText(message, requestedAt.addSecs(-5)), "00:00:00");
-        message.sta = "9";
-        QCOMPARE(waitingTimeText(message, requestedAt.addSecs(60)), "00:00:00");
-        message.answerDatetime = requestedAt.addSecs(90);
-        QCOMPARE(waitingTimeText(message, requestedAt.addSecs(600)), "00:01:30");
+        auto checkRequest = createCheckRequest("CO", "201", "0");
+        checkRequest.createDatetime = requestedAt;
+        QCOMPARE(waitingTimeText(checkRequest, requestedAt.addSecs(100 * 3600 + 61)), "100:01:01");
+        QCOMPARE(waitingTimeText(checkRequest, requestedAt.addSecs(-5)), "00:00:00");
+        checkRequest.sta = "9";
+        QCOMPARE(waitingTimeText(checkRequest, requestedAt.addSecs(60)), "00:00:00");
+        checkRequest.answerDatetime = requestedAt.addSecs(90);
+        QCOMPARE(waitingTimeText(checkRequest, requestedAt.addSecs(600)), "00:01:30");
     }
 };
 

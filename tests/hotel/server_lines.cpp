@@ -83,14 +83,14 @@ private Q_SLOTS:
         };
         const auto workingLine = createLine(' ' + server.url("").chopped(1), 0);
         QVERIFY(saveAndSelectLines("H2", {createLine("127.0.0.1:9", 0), workingLine}));
-        const auto inUse = ServerUrlUtil::getSelectedUrl("H2").value_or(server_url());
-        QCOMPARE(inUse.url, server.url(""));
+        const auto selectedLine = ServerUrlUtil::getSelectedUrl("H2").value_or(server_url());
+        QCOMPARE(selectedLine.url, server.url(""));
         QCOMPARE(RemoteConn::url.value(), server.url(""));
-        ServerUrlUtil::deleteUrl(inUse);
+        ServerUrlUtil::deleteUrl(selectedLine);
         QVERIFY(!ServerUrlUtil::getSelectedUrl("H2"));
         QVERIFY(RemoteConn::endpoint().isEmpty());
         QCOMPARE(ServerUrlUtil::getAllUrlItems("H2").size(), 1);
-        // An unencrypted line must not replace an encrypted one.
+        // The encrypted line fails, and the unencrypted one works. It must not be selected instead.
         QVERIFY(saveAndSelectLines("H3", {createLine("https://127.0.0.1:9", 0), workingLine}));
         QVERIFY(!ServerUrlUtil::getSelectedUrl("H3"));
     }

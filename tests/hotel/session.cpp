@@ -88,7 +88,7 @@ private Q_SLOTS:
         fault.faultCode = "1";
         fault.faultString = "The hotel is closed";
         QCOMPARE(LoginUtil::toLoginFailure(fault).text, fault.faultString);
-        // A login that timed out changed nothing, so the user needn't check anything.
+        // The login has timed out. It has changed nothing, so the message doesn't ask the user to check anything.
         fault.kind = Fault::TimedOut;
         fault.faultCode = "Client.Error.RequestTimeout";
         QCOMPARE(LoginUtil::toLoginFailure(fault).text, connectionFaultText("Channel.Call.Failed"));

@@ -123,7 +123,7 @@ private Q_SLOTS:
             result(&version, &UpdateStep::updateResult);
         version.check();
         QVERIFY(checked.wait(60000));
-        QVERIFY(version.available); // an older version is offered, too
+        QVERIFY(version.available); // the server's version 0.9 is older, but is offered, too
         version.update();
         QVERIFY(fault.wait(60000));
         QCOMPARE(started, "");
@@ -133,15 +133,15 @@ private Q_SLOTS:
         QVERIFY(started.endsWith("/mivo-installer"));
         QFile::remove(started);
 
-        // Without a way to verify installers, no update is fetched.
+        // This system can't verify installers, so no update is fetched.
         VersionUtil unverified({});
         unverified.updateURL = version.updateURL;
-        const int before = server.requestCount;
+        const int requestsBefore = server.requestCount;
         QSignalSpy cancelled(&unverified, &UpdateStep::checkResult);
         unverified.check();
         QCOMPARE(cancelled.size(), 1);
         QVERIFY(!unverified.available);
-        QCOMPARE(server.requestCount, before);
+        QCOMPARE(server.requestCount, requestsBefore);
     }
 
     void newVersionIsReadFromVendor()

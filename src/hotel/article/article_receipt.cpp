@@ -17,13 +17,13 @@ void ArticleReceiptDto::applyLineEdits(const QList<ArticleReceiptDetail> &before
         const auto line = std::ranges::find(lines, article, &ArticleReceiptDetail::articleCode);
         return line == lines.end() ? nullptr : &*line;
     };
-    const auto isSame = [](const ArticleReceiptDetail &a, const ArticleReceiptDetail &b) {
+    const auto hasSameContents = [](const ArticleReceiptDetail &a, const ArticleReceiptDetail &b) {
         return a.articleCode == b.articleCode && a.num == b.num && a.price == b.price;
     };
     auto &currentLines = articleReceiptDetails;
     // If no colleague has changed the lines, they are simply replaced. The merge below only works if each article has
     // one line.
-    if (std::ranges::equal(currentLines, before, isSame)) {
+    if (std::ranges::equal(currentLines, before, hasSameContents)) {
         currentLines = edited;
         return;
     }
@@ -31,8 +31,8 @@ void ArticleReceiptDto::applyLineEdits(const QList<ArticleReceiptDetail> &before
         return findLine(before, line.articleCode) && !findLine(edited, line.articleCode);
     });
     for (const auto &line : edited) {
-        const auto *old = findLine(before, line.articleCode);
-        if (old && isSame(*old, line))
+        const auto *lineBeforeEdit = findLine(before, line.articleCode);
+        if (lineBeforeEdit && hasSameContents(*lineBeforeEdit, line))
             continue;
         if (auto *current = findLine(currentLines, line.articleCode)) {
             current->num = line.num;

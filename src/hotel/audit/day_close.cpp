@@ -23,7 +23,7 @@ void fetchAuditProgress(const QDateTime &day, const Callback<QDateTime, QList<Au
     SysOptionFacadeService::findBizDate({UserManager::sessionContext(), fetchProcesses}, failed);
 }
 
-bool isDone(const PendingRequest &request, const QDateTime &today, const QList<AuditProcess> &rows)
+bool isProcessDone(const PendingRequest &request, const QDateTime &today, const QList<AuditProcess> &rows)
 {
     return today.toString("yyyy-MM-dd") > request.key || std::ranges::any_of(rows, [&](const AuditProcess &row) {
                return row.isDone == "T" && request.subject == SubjectPrefix::NightAudit + row.id.toString();
@@ -64,10 +64,10 @@ DayClose::DayClose(QObject *login)
 
 DayClose *DayClose::instance()
 {
-    static QPointer<DayClose> close;
-    if (!close)
-        close = new DayClose(UserManager::sessionContext());
-    return close;
+    static QPointer<DayClose> currentDayClose;
+    if (!currentDayClose)
+        currentDayClose = new DayClose(UserManager::sessionContext());
+    return currentDayClose;
 }
 
 int DayClose::currentProcessIndex() const
@@ -176,7 +176,7 @@ void DayClose::sendNextProcess()
         fetchAuditProgress(day,
                            {UserManager::sessionContext(),
                             [=](const QDateTime &today, const QList<AuditProcess> &rows) {
-                                found(isDone(sent, today, rows) ? std::optional(true) : std::nullopt);
+                                found(isProcessDone(sent, today, rows) ? std::optional(true) : std::nullopt);
                             }},
                            failed);
     };
@@ -199,7 +199,7 @@ void DayClose::checkForLostReply()
                        {this,
                         [this, thisRequest = latestRequestNumber,
                          request = currentRequest()](const QDateTime &today, const QList<AuditProcess> &found) {
-                            if (thisRequest != latestRequestNumber || !isDone(request, today, found))
+                            if (thisRequest != latestRequestNumber || !isProcessDone(request, today, found))
                                 return;
                             request.markDone();
                             continueWithNextProcess();

@@ -22,15 +22,16 @@ bool ReportRebuild::isProcessRunning() { return isRequestPending; }
 
 QString ReportRebuild::durationText(int seconds)
 {
-    const auto twoDigits = [](int number) { return QString::number(100 + number % 100).mid(1); };
-    return twoDigits(seconds / 3600) + u':' + twoDigits(seconds / 60 % 60) + u':' + twoDigits(seconds % 60);
+    const auto formatTwoDigits = [](int number) { return QString::number(100 + number % 100).mid(1); };
+    return formatTwoDigits(seconds / 3600) + u':' + formatTwoDigits(seconds / 60 % 60) + u':' +
+           formatTwoDigits(seconds % 60);
 }
 
 int ReportRebuild::progressPercent() const
 {
-    const int all = expectedSeconds(dueProcesses);
-    if (all > 0)
-        return expectedSeconds(dueProcesses.mid(0, processIndex)) * 100 / all;
+    const int totalSeconds = expectedSeconds(dueProcesses);
+    if (totalSeconds > 0)
+        return expectedSeconds(dueProcesses.mid(0, processIndex)) * 100 / totalSeconds;
     return dueProcesses.isEmpty() ? 0 : processIndex * 100 / int(dueProcesses.size());
 }
 
@@ -102,11 +103,11 @@ void ReportRebuild::handleProcessDone(const AuditProcess &answer)
 
 void ReportRebuild::handleProcessFailure(const Fault &fault)
 {
-    const auto detail = fault.faultDetail.trimmed();
-    if (fault.extendedData.value("from") != QVariant("VY") || fault.faultCode != u"6999" || detail.isEmpty())
+    const auto delayText = fault.faultDetail.trimmed();
+    if (fault.extendedData.value("from") != QVariant("VY") || fault.faultCode != u"6999" || delayText.isEmpty())
         return void(Q_EMIT finished(Failed, {}, fault));
     bool isNumber;
-    const double requestedDelay = detail.toDouble(&isNumber);
+    const double requestedDelay = delayText.toDouble(&isNumber);
     secondsToRetry = isNumber ? int(std::min(std::max(1., requestedDelay), 359999.)) : maxRetryDelay;
     waitedSeconds = 0;
     retryTimer.start(1000);

@@ -14,9 +14,9 @@ const QString SignAnchor::GUEST_SIGN = QStringLiteral("GUEST_SIGN");
 
 namespace {
 
-using Stored = Callback<QString, QString>;
+using SignatureCallback = Callback<QString, QString>;
 
-void reportSignatureError(const Stored &stored, const char *textKey = "sign_not_saved")
+void reportSignatureError(const SignatureCallback &stored, const char *textKey = "sign_not_saved")
 {
     stored(Language::text(textKey), Language::text("alert_error"));
 }
@@ -32,7 +32,7 @@ const PageItem *findSignatureItem(const ReportPages &report)
 
 // Saves the signature as a separate record, so that the signatures of registration forms and bills don't replace each
 // other.
-void saveAsSeparateRecord(Num picture, const SignAnchor &anchor, const Stored &stored)
+void saveSignatureRecord(Num picture, const SignAnchor &anchor, const SignatureCallback &stored)
 {
     auto bill = newHotelRecord<MasterBill>();
     bill.accnt = anchor["serviceId"];
@@ -47,7 +47,7 @@ void saveAsSeparateRecord(Num picture, const SignAnchor &anchor, const Stored &s
         {UserManager::sessionContext(), [stored](const Fault &) { reportSignatureError(stored, "sign_not_listed"); }});
 }
 
-void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
+void linkSignatureWithGuest(Num picture, const SignAnchor &anchor, const SignatureCallback &stored)
 {
     const Callback<Fault> fault{UserManager::sessionContext(),
                                 [stored](const Fault &) { reportSignatureError(stored); }};
@@ -69,19 +69,19 @@ void linkWithGuest(Num picture, const SignAnchor &anchor, const Stored &stored)
 SignAnchor SignAnchor::fromXml(const QString &xml, const QString &serviceName)
 {
     SignAnchor anchor;
-    const auto withMissing = [&anchor](const QString &name) {
+    const auto anchorWithError = [&anchor](const QString &name) {
         anchor.error = Language::text("sign_anchor_missing") + u' ' + name;
         return anchor;
     };
     const auto report = ReportPages::fromXml(xml);
     const auto *item = report ? findSignatureItem(*report) : nullptr;
     if (!item)
-        return withMissing(GUEST_SIGN);
+        return anchorWithError(GUEST_SIGN);
     for (const auto *name : requiredParameters) {
-        const bool isGiven = !serviceName.isEmpty() && name == QLatin1String("serviceName");
-        const auto value = isGiven ? serviceName : item->parameters.value(QLatin1String(name)).toString();
+        const bool isNameGivenByCaller = !serviceName.isEmpty() && name == QLatin1String("serviceName");
+        const auto value = isNameGivenByCaller ? serviceName : item->parameters.value(QLatin1String(name)).toString();
         if (value.isEmpty())
-            return withMissing(QLatin1String(name));
+            return anchorWithError(QLatin1String(name));
         anchor.parameters[QLatin1String(name)] = value;
     }
     return anchor;
@@ -101,16 +101,16 @@ void storeSignature(const QByteArray &picture, const SignAnchor &anchor, const C
     file.fileType = anchor["fileType"];
     file.dirCode = "A";
     file.realName = "sign.png";
-    const auto linkPicture = [=](Num id) {
+    const auto linkUploadedPicture = [=](Num id) {
         if (id.orZero() <= 0)
             reportSignatureError(stored);
         else if (SysOptionUtil::getStringSysOptionByCatalogAndItem("interface", "wacom_sign_no_cover") == u"F")
-            linkWithGuest(id, anchor, stored);
+            linkSignatureWithGuest(id, anchor, stored);
         else
-            saveAsSeparateRecord(id, anchor, stored);
+            saveSignatureRecord(id, anchor, stored);
     };
     FileUtil::saveUploadFileForSingleByteArray(
         picture, file,
-        {.done = {UserManager::sessionContext(), linkPicture},
+        {.done = {UserManager::sessionContext(), linkUploadedPicture},
          .failed = {UserManager::sessionContext(), [stored](const QString &) { reportSignatureError(stored); }}});
 }

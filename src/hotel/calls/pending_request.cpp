@@ -122,10 +122,10 @@ void PendingRequest::saveCall(const QList<RemoteCall> &recordedCalls)
 static QVariant withCurrentBizDate(QVariant argument)
 {
     if (argument.typeId() == QMetaType::QVariantList) {
-        QVariantList all;
+        QVariantList updatedItems;
         for (const auto &item : argument.toList())
-            all << withCurrentBizDate(item);
-        return all;
+            updatedItems << withCurrentBizDate(item);
+        return updatedItems;
     }
     if (value(argument, "bizDate").toDateTime().isValid())
         setValue(argument, "bizDate", DateUtils::bizDate.value());
@@ -184,40 +184,41 @@ void PendingRequest::markDone() const
 {
     if (subject.contains(archiveSeparator))
         return discard();
-    auto done = *this;
-    done.isDone = true;
-    done.foundAt = {};
-    done.sentAt = QDateTime::currentDateTime();
+    auto completedRequest = *this;
+    completedRequest.isDone = true;
+    completedRequest.foundAt = {};
+    completedRequest.sentAt = QDateTime::currentDateTime();
     // Completed requests expire after two days, because each guest leaves several of them. They are only needed to
     // recognise old copies of the same request.
-    SealedStore::save(hotelStorePath("underway"), subject, QVariant::fromValue(done), done.sentAt.addDays(2));
+    SealedStore::save(hotelStorePath("underway"), subject, QVariant::fromValue(completedRequest),
+                      completedRequest.sentAt.addDays(2));
 }
 
 void PendingRequest::markDoneWithoutReply() const
 {
-    auto done = *this;
-    done.isDone = true;
-    done.sentAt = done.foundAt = QDateTime::currentDateTime();
-    done.save();
+    auto completedRequest = *this;
+    completedRequest.isDone = true;
+    completedRequest.sentAt = completedRequest.foundAt = QDateTime::currentDateTime();
+    completedRequest.save();
 }
 
 void PendingRequest::archive() const
 {
-    auto archived = *this;
+    auto archivedRequest = *this;
     // The time makes the new subject unique, because several requests for the same subject may be archived.
-    archived.subject += archiveSeparator + begun.toString(Qt::ISODate);
-    archived.save();
+    archivedRequest.subject += archiveSeparator + begun.toString(Qt::ISODate);
+    archivedRequest.save();
 }
 
 void PendingRequest::archiveForSettledLines() const
 {
     if (settled.isEmpty())
         return;
-    auto done = *this;
-    done.key.clear(); // so that the next payment of the same amount doesn't count as a duplicate
-    done.isDone = true;
-    done.sentAt = done.foundAt = QDateTime::currentDateTime();
-    done.archive();
+    auto completedRequest = *this;
+    completedRequest.key.clear(); // so that the next payment of the same amount doesn't count as a duplicate
+    completedRequest.isDone = true;
+    completedRequest.sentAt = completedRequest.foundAt = QDateTime::currentDateTime();
+    completedRequest.archive();
 }
 
 Callback<Fault> PendingRequest::withRetry(const Callback<Fault> &failed, const std::function<void()> &retry)
@@ -244,7 +245,7 @@ Fault PendingRequest::markNotReceived(Fault fault)
 
 Fault PendingRequest::markNotSent(Fault fault)
 {
-    if (fault.isReplyLost()) // only the reply to the query was lost
+    if (fault.isReplyLost()) // the query has only failed because its own reply was lost
         fault.faultString = connectionFaultText(LoginConstant::CLIENT_ERROR_MESSAGESEND);
     if (!isNotProcessed(fault))
         fault.faultCode = LoginConstant::CLIENT_ERROR_MESSAGESEND;
@@ -290,15 +291,16 @@ bool PendingRequest::isCreatedByUser(const QVariant &row) const
 
 // Returns the time until which the request may still arrive on the server. If the process that has sent the request has
 // ended, this time may be earlier, because its connections are closed.
-static QDateTime latestDelivery(const PendingRequest &sent)
+static QDateTime latestArrivalTime(const PendingRequest &sent)
 {
     static const auto firstCheck = QDateTime::currentDateTime();
-    const bool hasEnded = sent.program > 0 && !isMivoProcess(sent.program);
-    const auto afterEnd = std::max(sent.sentAt, firstCheck).addSecs(PendingRequest::maxDeliveryTime.count());
-    return hasEnded ? std::min(sent.until, afterEnd) : sent.until;
+    const bool hasSenderExited = sent.program > 0 && !isMivoProcess(sent.program);
+    const auto latestArrivalAfterExit =
+        std::max(sent.sentAt, firstCheck).addSecs(PendingRequest::maxDeliveryTime.count());
+    return hasSenderExited ? std::min(sent.until, latestArrivalAfterExit) : sent.until;
 }
 
-bool PendingRequest::mayBeInTransit() const { return latestDelivery(*this) > QDateTime::currentDateTime(); }
+bool PendingRequest::mayBeInTransit() const { return latestArrivalTime(*this) > QDateTime::currentDateTime(); }
 
 static Fault makeAlreadySentFault(const QString &text)
 {
@@ -333,7 +335,7 @@ Fault PendingRequest::pendingFault() const
     Fault fault;
     fault.kind = Fault::TimedOut;
     fault.faultString = LanguageUtil::getMessage(Language::text(mayBeInTransit() ? "underway_open" : "underway_late"),
-                                                 text, sentAtText(*this), formatTimeOrDate(latestDelivery(*this)));
+                                                 text, sentAtText(*this), formatTimeOrDate(latestArrivalTime(*this)));
     if (onPhone && !mayBeInTransit())
         fault.faultString += u'\n' + Language::text("underway_phone");
     fault.extendedData = {{"underway", subject}, {"isLate", !mayBeInTransit()}, {"onPhone", onPhone}};
@@ -405,13 +407,13 @@ Callback<Fault> PendingRequest::withNotSentNote(const Callback<Fault> &reportFau
 
 Fault PendingRequest::unverifiedFault(const Fault &fault, bool isEarlier) const
 {
-    auto unknown = fault;
+    auto outcomeUnknownFault = fault;
     // If the session has ended, the lock screen already tells the user why the server couldn't be asked.
-    unknown.faultString =
+    outcomeUnknownFault.faultString =
         text + ": " + (fault.kind == Fault::NoSession ? Language::text("action_in_doubt") : fault.faultString);
-    unknown.extendedData = {{"underway", subject}, {"isEarlier", isEarlier}};
-    unknown.isReadOnly = false;
-    return unknown;
+    outcomeUnknownFault.extendedData = {{"underway", subject}, {"isEarlier", isEarlier}};
+    outcomeUnknownFault.isReadOnly = false;
+    return outcomeUnknownFault;
 }
 
 Fault PendingRequest::mergeFaults(const QList<Fault> &faults)
@@ -440,7 +442,7 @@ Fault PendingRequest::mergeFaults(const QList<Fault> &faults)
 
 QDateTime newTimestamp()
 {
-    static QDateTime last;
+    static QDateTime previousTimestamp;
     const auto now = DateUtils::toServerTime(QDateTime::currentDateTime());
-    return last = last.isValid() ? std::max(now, last.addSecs(1)) : now;
+    return previousTimestamp = previousTimestamp.isValid() ? std::max(now, previousTimestamp.addSecs(1)) : now;
 }

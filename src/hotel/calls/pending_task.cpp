@@ -19,13 +19,13 @@ PendingTask::PendingTask(const char *kind, const QString &key)
 
 QList<PendingTask> PendingTask::all(const char *kind)
 {
-    QList<PendingTask> all;
+    QList<PendingTask> tasks;
     for (const auto &key : SealedStore::versions(hotelStorePath(kind)).keys())
-        all << PendingTask(kind, key);
+        tasks << PendingTask(kind, key);
     // Unreadable tasks are skipped, but stay in the store.
-    all.removeIf([](const PendingTask &task) { return !task.data().isValid(); });
-    std::ranges::sort(all, {}, [](const PendingTask &task) { return task.entry->version; });
-    return all;
+    tasks.removeIf([](const PendingTask &task) { return !task.data().isValid(); });
+    std::ranges::sort(tasks, {}, [](const PendingTask &task) { return task.entry->version; });
+    return tasks;
 }
 
 QVariant PendingTask::data() const { return SealedStore::load(entry->owner, entry->key); }

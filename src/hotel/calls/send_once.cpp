@@ -33,8 +33,10 @@ SendOnce<bool> makeSendOnce(const FindSentChange &find)
 {
     return {.findOnServer = [=](const PendingRequest &sent, const Callback<std::optional<bool>> &found,
                                 const Callback<Fault> &failed) {
-        const auto reply = [found](bool isProcessed) { found(isProcessed ? std::optional(true) : std::nullopt); };
-        find(sent, {UserManager::sessionContext(), reply}, failed);
+        const auto reportResult = [found](bool isProcessed) {
+            found(isProcessed ? std::optional(true) : std::nullopt);
+        };
+        find(sent, {UserManager::sessionContext(), reportResult}, failed);
     }};
 }
 

@@ -129,8 +129,8 @@ public:
         auto notFoundFault = earlier.faultForNextRequest(request);
         if (earlier.canResend()) {
             const auto resolveResent = [=, *this] { resolveEarlier(earlier, next, reportFault, true); };
-            notFoundFault.resendEarlierRequestAndRetry = resendFirst(earlier, next, failed);
-            notFoundFault.resendEarlierRequest = resendFirst(earlier, {owner(), resolveResent}, failed);
+            notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
+            notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveResent}, failed);
         }
         findOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
                    earlier.isProcessed() ? discardAndContinue(earlier, next) : failed, {owner(), reportUnverified});
@@ -153,7 +153,7 @@ public:
     {
         auto once = *this;
         once.send = [=, *this](const Callback<Answer> &requestDone, const Callback<Fault> &requestFailed) {
-            repeatCall(lost, requestDone, requestFailed);
+            repeatCallAndSearch(lost, requestDone, requestFailed);
         };
         const auto claim = lost.claim();
         const auto finish = [=](const Answer &) {
@@ -163,7 +163,7 @@ public:
             lost.markDone();
             done();
         };
-        once.recordAndSend(lost, {owner(), finish}, failed);
+        once.storeAndSend(lost, {owner(), finish}, failed);
     }
 
     // Asks the server whether it has processed the request.
@@ -200,9 +200,9 @@ private:
     void sendNow(const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
         if (!fetchCandidates)
-            return recordAndSend(request, saved, failed);
+            return storeAndSend(request, saved, failed);
         const auto sendWithLastId = [=, *this](const QVariantList &existingRows) {
-            recordAndSend(request.withHighestRowId(existingRows), saved, failed);
+            storeAndSend(request.withHighestRowId(existingRows), saved, failed);
         };
         fetchCandidates(request, {owner(), inCallContext(sendWithLastId)},
                         {owner(), [failed](const Fault &fault) { failed(PendingRequest::markNotSent(fault)); }});
@@ -225,14 +225,16 @@ private:
     }
 
     // Returns a callback that sends the earlier request again, unless that has happened meanwhile, and then continues.
-    Callback<> resendFirst(const PendingRequest &earlier, const Callback<> &next, const Callback<Fault> &failed) const
+    Callback<> createResendCallback(const PendingRequest &earlier, const Callback<> &next,
+                                    const Callback<Fault> &failed) const
     {
         return {owner(), [=, *this] { earlier.isStillPending() ? resend(earlier, next, failed) : next(); }};
     }
 
     // Repeats the stored call. Its reply doesn't show reliably whether the server has accepted the request, so the
     // program then searches the server for the result.
-    void repeatCall(const PendingRequest &lost, const Callback<Answer> &done, const Callback<Fault> &failed) const
+    void repeatCallAndSearch(const PendingRequest &lost, const Callback<Answer> &done,
+                             const Callback<Fault> &failed) const
     {
         const auto finish = [=](const std::optional<Answer> &found) {
             found ? done(*found)
@@ -248,7 +250,7 @@ private:
 
     // Stores the request and sends it. The order matters: a request that isn't stored would be forgotten if the program
     // ended now.
-    void recordAndSend(PendingRequest sent, const Callback<Answer> &saved, const Callback<Fault> &failed) const
+    void storeAndSend(PendingRequest sent, const Callback<Answer> &saved, const Callback<Fault> &failed) const
     {
         sent.saveBeforeSending();
         // Both the reply and a search may bring the result. The first one takes the callback and leaves it empty, so

@@ -47,10 +47,10 @@ static QString sqlValue(const QVariant &value)
 QString bindSqlValues(QStringView text, const QVariantList &values)
 {
     QString result;
-    qsizetype next = 0;
+    qsizetype nextValueIndex = 0;
     for (const QChar c : text) {
-        if (c == u'?' && next < values.size())
-            result += sqlValue(values[next++]);
+        if (c == u'?' && nextValueIndex < values.size())
+            result += sqlValue(values[nextValueIndex++]);
         else
             result += c;
     }

@@ -176,9 +176,9 @@ QList<AccountArticle> ArticleSale::articleLines() const
 
 void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &posted, const Callback<Fault> &failed) const
 {
-    auto sold = chargeLine();
-    sold.genDate = startedAt;
-    QList<Account> paid;
+    auto chargedLine = chargeLine();
+    chargedLine.genDate = startedAt;
+    QList<Account> paymentLines;
     for (const auto &payment : payments) {
         auto line = *payment.line;
         line.bizDate = DateUtils::bizDate;
@@ -187,19 +187,20 @@ void ArticleSale::post(const QDateTime &startedAt, const Callback<QString> &post
         // Payments with a code for refunds have to be posted as negative amounts. The amount may already be negative.
         if (line.pay > Money(0) && paymentKindOf(line.taCode) == PaymentKind::Refund)
             line.pay = -line.pay;
-        paid.append(line);
+        paymentLines.append(line);
     }
     PendingRequest request;
-    const auto amount = sold.charge.toString();
-    request.subject = saleSubjectPrefix + amount; // separate subjects, because several sales may be pending
+    const auto amount = chargedLine.charge.toString();
+    request.subject =
+        saleSubjectPrefix + amount; // several sales may be pending at the same time, so each has its own subject
     for (const auto &article : articles)
         request.key += article.code + ' ' + article.num.toString() + ',';
     request.begun = startedAt;
     request.text = LanguageUtil::getMessage(Language::text("sale_of"), amount);
     request.amount = amount;
-    request.what = QVariant::fromValue(sold);
-    const auto sendRequest =
-        std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, sold, articleLines(), paid);
+    request.what = QVariant::fromValue(chargedLine);
+    const auto sendRequest = std::bind_front(FAccountSubFacadeService::updateBusinessCheckOutMivo, chargedLine,
+                                             articleLines(), paymentLines);
     SendOnce<QString>{.request = request, .send = sendRequest, .findOnServer = findSale}(
         posted, request.withNotSentNote(failed));
 }

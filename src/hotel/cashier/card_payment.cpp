@@ -136,7 +136,7 @@ bool CardPayment::isTerminalPayment(const Account &line)
 CardPayment CardPayment::makeRefund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen)
 {
     const auto terminal = PosUtil::posType(line.taCode);
-    QList<Account> paid; // payments by card, reduced by the amounts that were already refunded
+    QList<Account> refundablePayments; // payments by card, reduced by the amounts that were already refunded
     for (const auto &folioLine : folio) {
         // An amount that was reserved without a terminal, but charged at one, keeps the payment code of the
         // reservation, which has no terminal.
@@ -148,13 +148,13 @@ CardPayment CardPayment::makeRefund(const Account &line, const QList<Account> &f
             return parseTerminalRemark(payment.taRemark).cardNo == card;
         };
         if (folioLine.pay > Money(0))
-            paid.append(folioLine);
-        else if (auto *original = findRefundablePayment(paid, -folioLine.pay, isSameCard))
+            refundablePayments.append(folioLine);
+        else if (auto *original = findRefundablePayment(refundablePayments, -folioLine.pay, isSameCard))
             original->pay += folioLine.pay;
     }
     auto refundLine = line;
-    const auto *original =
-        findRefundablePayment(paid, -line.pay, [&](const Account &folioLine) { return chosen.contains(folioLine.id); });
+    const auto *original = findRefundablePayment(
+        refundablePayments, -line.pay, [&](const Account &folioLine) { return chosen.contains(folioLine.id); });
     if (original)
         refundLine.pay = -std::min(original->pay, -line.pay);
     auto payment = fromFolioLine(refundLine);
@@ -224,22 +224,22 @@ void CardPayment::applyTerminalResult(const PosSt &result)
     st = result;
     st->channel = channel;
     charged = true;
-    const Money done = result.amount.toDouble();
+    const Money processedAmount = result.amount.toDouble();
     if (line) {
-        line->pay = line->pay < Money(0) ? Money(0) - done : done;
+        line->pay = line->pay < Money(0) ? Money(0) - processedAmount : processedAmount;
         line->taRemark = LineRemark{formatTerminalRemark(*this), line->taRemark}.fullText();
     }
     if (!hold)
         return;
     if (line) {
-        hold = hold->afterCapture(done, result.referNo, result.transDate, result.transTime);
+        hold = hold->afterCapture(processedAmount, result.referNo, result.transDate, result.transTime);
         return;
     }
     if (!hold->isNew()) {
         hold->tag = "X";
         return;
     }
-    hold->amount = done;
+    hold->amount = processedAmount;
     hold->cardNo = result.cardNo;
     hold->authNo = result.authNo;
     hold->curExchgNo = result.referNo;

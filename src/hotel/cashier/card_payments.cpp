@@ -99,11 +99,11 @@ std::pair<Callback<Answer...>, Callback<Fault>> withPostingTimeout(const Callbac
     // Reset by the first call, so that a late reply is ignored.
     const auto callbacks = std::make_shared<std::pair<Callback<Answer...>, Callback<Fault>>>(done, failed);
     QTimer::singleShot(8 * connectionCheckDelay, login, [waiting = std::weak_ptr(callbacks)] {
-        Fault lost;
-        lost.kind = Fault::TimedOut;
-        lost.faultString = connectionFaultText("Client.Error.RequestTimeout");
+        Fault timeoutFault;
+        timeoutFault.kind = Fault::TimedOut;
+        timeoutFault.faultString = connectionFaultText("Client.Error.RequestTimeout");
         if (const auto unanswered = waiting.lock())
-            std::exchange(*unanswered, {}).second(lost);
+            std::exchange(*unanswered, {}).second(timeoutFault);
     });
     return {{login, [callbacks](const Answer &...answer) { std::exchange(*callbacks, {}).first(answer...); }},
             {login, [callbacks](const Fault &fault) { std::exchange(*callbacks, {}).second(fault); }}};
@@ -163,16 +163,16 @@ void CardPayments::executePayment(const CardPayment &asked, const Callback<CardP
 {
     if (terminal)
         return failed({Language::text("card_terminal_busy"), "XX"});
-    const Callback<> startPayment{this, [=, this] { start(asked, entry, {done, failed}); }};
-    const Callback<Fault> otherPending{this, [failed](const Fault &why) {
-                                           failed({faultText(why), {}, true, {}, why});
-                                       }};
+    const Callback<> startPayment{this, [=, this] { beginPayment(asked, entry, {done, failed}); }};
+    const Callback<Fault> reportOtherPending{this, [failed](const Fault &why) {
+                                                 failed({faultText(why), {}, true, {}, why});
+                                             }};
     const Callback<> checkOtherPayments{
         this, [=] {
             if (asked.line && asked.line->isReceivable())
-                ReceivableChanges::ensureNonePending(asked.accnt(), startPayment, otherPending);
+                ReceivableChanges::ensureNonePending(asked.accnt(), startPayment, reportOtherPending);
             else
-                Deposits::ensureNonePending({asked.accnt()}, startPayment, otherPending);
+                Deposits::ensureNonePending({asked.accnt()}, startPayment, reportOtherPending);
         }};
     ensureNonePending({asked.accnt()}, checkOtherPayments, failed);
 }
@@ -189,7 +189,7 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
         if (terminal)
             return failed({Language::text("card_terminal_busy"), "XX"});
         const auto claimed = claimPayment(open);
-        if (!claimed) { // another process is handling it; try again later, because that process may exit
+        if (!claimed) { // another process is handling the payment; try again later, because that process may exit
             retryTimer.start(retryInterval);
             return failed({LanguageUtil::getMessage(Language::text("taking_open"), open.description()), "XX"});
         }
@@ -197,7 +197,7 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
             this, [=, this](const CardPayment &earlier) {
                 failed({LanguageUtil::getMessage(Language::text("earlier_arrived"), earlier.description()), {}, true});
                 if (claimsOfUnpostedPayments.remove(
-                        earlier.st->creditNo)) // its caller was going to post it with the current sale
+                        earlier.st->creditNo)) // the form was going to post this payment with the current sale
                     postPayment(earlier, false, {});
                 else
                     notifyResolved(earlier, true);
@@ -228,7 +228,7 @@ bool CardPayments::resolveUnknownPayment(const QString &unknown, bool wasCharged
         if (const auto claimed = claimPayment(payment)) // otherwise the payment continues when the terminal replies
             recordOnServer(payment, true, {{}, {}, claimed});
     } else {
-        finish(payment, CardPaymentError{}, {});
+        finishPayment(payment, CardPaymentError{}, {});
     }
     return true;
 }
@@ -239,7 +239,7 @@ void CardPayments::startNewSale(const Callback<CardPayment> &late)
     currentSalePayments.clear();
 }
 
-void CardPayments::start(CardPayment payment, const CardPaymentEntry &entry, PaymentCallbacks caller)
+void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntry &entry, PaymentCallbacks caller)
 {
     if (terminal) // another payment has started while the server was checked for earlier ones
         return caller.failed({Language::text("card_terminal_busy"), "XX"});
@@ -258,20 +258,20 @@ void CardPayments::start(CardPayment payment, const CardPaymentEntry &entry, Pay
         currentSalePayments.insert(trace);
     if (entry.mode != CardPaymentEntry::Manual)
         return runTerminalOperation(payment, entry.mode == CardPaymentEntry::QueryStatus, caller);
-    auto entered = entry.enteredData;
-    entered.creditNo = trace;
-    entered.amount = payment.st->amount;
-    payment.applyTerminalResult(entered);
+    auto enteredResult = entry.enteredData;
+    enteredResult.creditNo = trace;
+    enteredResult.amount = payment.st->amount;
+    payment.applyTerminalResult(enteredResult);
     storePendingPayment(payment);
     const auto recordWithSlip = [=, this](const QString &signId) {
         auto signedPayment = payment;
         signedPayment.st->signId = signId;
         recordOnServer(signedPayment, true, caller);
     };
-    PosSt slip;
-    slip.creditNo = trace;
-    slip.referNo = entry.slipNumber;
-    if (entry.slipNumber.isEmpty() || !sendToTerminal(payment.taCode, "saveSignRequisitions", slip,
+    PosSt slipRequest;
+    slipRequest.creditNo = trace;
+    slipRequest.referNo = entry.slipNumber;
+    if (entry.slipNumber.isEmpty() || !sendToTerminal(payment.taCode, "saveSignRequisitions", slipRequest,
                                                       [=](IPosMisService::Outcome, const PosSt &result,
                                                           const QString &) { recordWithSlip(result.signId); }))
         recordWithSlip({});
@@ -322,7 +322,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
                                            payment.pinEntryDeadline().toString(QStringLiteral("HH:mm:ss")));
         }
         if (outcome == IPosMisService::Refused)
-            return finish(payment, CardPaymentError{why, result.returnCode}, caller);
+            return finishPayment(payment, CardPaymentError{why, result.returnCode}, caller);
         if (outcome == IPosMisService::Unknown) {
             if (!isRetry)
                 return runTerminalOperation(payment, true, caller);
@@ -340,9 +340,10 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
     };
     if (sendToTerminal(payment.taCode, isRetry ? "retry" : payment.operation, *payment.st, answer))
         return;
-    PosSt none;
-    none.returnCode = "XX";
-    answer(isRetry ? IPosMisService::Unknown : IPosMisService::Refused, none, Language::text("card_no_terminal"));
+    PosSt noTerminalResult;
+    noTerminalResult.returnCode = "XX";
+    answer(isRetry ? IPosMisService::Unknown : IPosMisService::Refused, noTerminalResult,
+           Language::text("card_no_terminal"));
 }
 
 // Sends the result of the terminal to the hotel's server: first the reversed transaction and the pre-authorisation,
@@ -357,33 +358,33 @@ void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, cons
         const auto &markReversed = payment.operation == u"consumeCancel" ? FyFacadeService::updateCancelAccount
                                                                          : FyFacadeService::updateCancelAccredit;
         const auto &[marked, unmarked] =
-            withPostingTimeout({login, [=, this] { finish(payment, {}, caller); }}, failed);
+            withPostingTimeout({login, [=, this] { finishPayment(payment, {}, caller); }}, failed);
         return markReversed(payment.undone, marked, unmarked);
     }
     if (!payment.hold || payment.holdTold)
         return postPayment(payment, isRetry, caller);
     const Callback<> holdPosted{login, [=, this] {
-                                    auto next = payment;
-                                    next.holdTold = true;
-                                    storePendingPayment(next);
-                                    postPayment(next, isRetry, caller);
+                                    auto paymentWithHold = payment;
+                                    paymentWithHold.holdTold = true;
+                                    storePendingPayment(paymentWithHold);
+                                    postPayment(paymentWithHold, isRetry, caller);
                                 }};
     if (!payment.line && payment.hold->isNew())
         return Deposits::postHold(*payment.hold, holdPosted, failed);
-    const auto updateHold = [=](const Accredit &hold) {
+    const auto sendHoldUpdate = [=](const Accredit &hold) {
         const auto &[updated, unknown] = withPostingTimeout(holdPosted, failed);
         AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(payment.accnt().toId()),
                                               updated, unknown);
     };
     if (!isRetry)
-        return updateHold(*payment.hold);
+        return sendHoldUpdate(*payment.hold);
     // If the amount is no longer reserved, the server has already processed an earlier attempt.
     const auto updateIfHeld = [=, hold = *payment.hold](const QList<Accredit> &held) mutable {
         const auto current = std::ranges::find(held, hold.id, &Accredit::id);
         if (current == held.end())
             return holdPosted();
         hold.modifyDatetime = current->modifyDatetime;
-        updateHold(hold);
+        sendHoldUpdate(hold);
     };
     const auto &[listed, unlisted] = withPostingTimeout<QList<Accredit>>({login, updateIfHeld}, failed);
     Deposits::fetchHolds({payment.hold->accnt}, listed, unlisted, payment.hold->accntType);
@@ -419,7 +420,7 @@ void CardPayments::reportStillPending(const CardPaymentError &why, const Payment
 void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller)
 {
     if (!payment.line)
-        return finish(payment, {}, caller);
+        return finishPayment(payment, {}, caller);
     const auto &number = payment.st->creditNo;
     const auto postWithSale = !payment.isSale                        ? Callback<CardPayment>()
                               : caller.done                          ? caller.done
@@ -429,22 +430,22 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const P
     auto *login = UserManager::sessionContext();
     const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
     const CardPaymentError alreadyUsed{Language::text("card_known"), "XX"};
-    const auto posted = [=, this](Num line, Num settlement = {}) {
-        auto done = payment;
-        done.line->id = line;
-        done.line->closeId = settlement;
-        finish(done, {}, caller);
+    const auto finishPostedPayment = [=, this](Num line, Num settlement = {}) {
+        auto postedPayment = payment;
+        postedPayment.line->id = line;
+        postedPayment.line->closeId = settlement;
+        finishPayment(postedPayment, {}, caller);
     };
     const auto sendRequest = [=, this] {
         if (!postWithSale)
-            return Deposits::postPaymentOrCharge(*payment.line, {login, posted}, failed);
+            return Deposits::postPaymentOrCharge(*payment.line, {login, finishPostedPayment}, failed);
         claimsOfUnpostedPayments.insert(payment.st->creditNo, caller.claim);
         connect(login, &QObject::destroyed, this,
                 [this, number = payment.st->creditNo] { claimsOfUnpostedPayments.remove(number); });
         postWithSale(payment);
     };
     if (isRetry && caller.done && isPaidOnOtherAccount(payment))
-        return finish(payment, alreadyUsed, caller);
+        return finishPayment(payment, alreadyUsed, caller);
     // ReceivableChanges itself checks whether an earlier attempt has succeeded.
     if (!isRetry || payment.line->isReceivable())
         return sendRequest();
@@ -456,16 +457,17 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const P
             const bool isUsedElsewhere = postWithSale || line.closeId.orZero() > 0 || !isSameLine;
             if (isSameLine || CardPayment::isSameTransaction(line, *payment.line))
                 return isUsedElsewhere && caller.done
-                           ? finish(payment, alreadyUsed, caller)
-                           : Deposits::markRequestDone(line, {login, [=] { posted(line.id, line.closeId); }});
+                           ? finishPayment(payment, alreadyUsed, caller)
+                           : Deposits::markRequestDone(line,
+                                                       {login, [=] { finishPostedPayment(line.id, line.closeId); }});
         }
         sendRequest();
     };
     AccountFacadeService::listAccountByAccnt(payment.line->accnt, true, false, {login, sendUnlessPosted}, failed);
 }
 
-void CardPayments::finish(const CardPayment &payment, const std::optional<CardPaymentError> &why,
-                          const PaymentCallbacks &caller)
+void CardPayments::finishPayment(const CardPayment &payment, const std::optional<CardPaymentError> &why,
+                                 const PaymentCallbacks &caller)
 {
     const bool succeeded = !why;
     const bool isBooked = succeeded && (payment.line || !payment.undone.isEmpty());
@@ -559,14 +561,16 @@ void CardPayments::sendSettlementNumbers()
         const Num closeId = slips["closeId"].toDouble();
         if (closeId.orZero() <= 0)
             continue;
-        const auto listed = [&](const char *field) { return slips[field].toString().split(u',', Qt::SkipEmptyParts); };
+        const auto idsInField = [&](const char *field) {
+            return slips[field].toString().split(u',', Qt::SkipEmptyParts);
+        };
         const Callback<Fault> failed{login, [this](const Fault &) { retryTimer.start(retryInterval); }};
         const Callback<> done{login, [key] { SealedStore::remove(slipStorePath(), key); }};
-        const Callback<> next{login, [=, signs = listed("sign")] {
-                                  const IgnoreFailures ignoreFailures;
-                                  FyFacadeService::updateSignCloseId(signs, closeId, true, done, failed);
-                              }};
-        FyFacadeService::updateAccreditCloseId(listed("accredit"), closeId, true, next, failed);
+        const Callback<> linkSignedSlips{login, [=, signs = idsInField("sign")] {
+                                             const IgnoreFailures ignoreFailures;
+                                             FyFacadeService::updateSignCloseId(signs, closeId, true, done, failed);
+                                         }};
+        FyFacadeService::updateAccreditCloseId(idsInField("accredit"), closeId, true, linkSignedSlips, failed);
     }
 }
 
@@ -575,15 +579,15 @@ void CardPayments::attachSignedSlip(const Account &line, const QString &slip, co
 {
     if (terminal)
         return failed({Language::text("card_terminal_busy"), "XX"});
-    PosSt asked;
-    asked.creditNo = line.id.toString();
-    asked.referNo = slip;
+    PosSt slipRequest;
+    slipRequest.creditNo = line.id.toString();
+    slipRequest.referNo = slip;
     const auto answer = [=, this](IPosMisService::Outcome outcome, const PosSt &result, const QString &why) {
         if (outcome != IPosMisService::Done)
             return failed({why, result.returnCode});
         FyFacadeService::updateMisposConfig({}, {result.signId}, line.id, line.closeId.orZero() > 0, done,
                                             {this, [=](const Fault &fault) { failed({faultText(fault)}); }});
     };
-    if (!sendToTerminal(line.taCode, "saveSignRequisitions", asked, answer))
+    if (!sendToTerminal(line.taCode, "saveSignRequisitions", slipRequest, answer))
         failed({Language::text("card_no_terminal"), "XX"});
 }

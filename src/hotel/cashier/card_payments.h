@@ -101,7 +101,7 @@ private:
         std::shared_ptr<SealedStore::Claim> claim{};
     };
     CardPayments();
-    void start(CardPayment payment, const CardPaymentEntry &entry, PaymentCallbacks caller);
+    void beginPayment(CardPayment payment, const CardPaymentEntry &entry, PaymentCallbacks caller);
     bool sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
                         IPosMisService::Answer answer);
     void runTerminalOperation(CardPayment payment, bool isRetry, const PaymentCallbacks &caller);
@@ -109,7 +109,8 @@ private:
     void postPayment(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller);
     void scheduleRetry(const CardPayment &payment, const Fault &fault, const PaymentCallbacks &caller);
     void reportStillPending(const CardPaymentError &why, const PaymentCallbacks &caller);
-    void finish(const CardPayment &payment, const std::optional<CardPaymentError> &why, const PaymentCallbacks &caller);
+    void finishPayment(const CardPayment &payment, const std::optional<CardPaymentError> &why,
+                       const PaymentCallbacks &caller);
     void notifyResolved(const CardPayment &payment, bool isPosted);
     void sendSettlementNumbers();
 

@@ -33,21 +33,26 @@ public:
                          [this] { finish(Unknown, {}, Language::text("card_terminal_silent")); });
     }
 
-    void operate(const QString &operation, const PosSt &asked, const Answer &answer) override
+    void operate(const QString &operation, const PosSt &request, const Answer &answer) override
     {
         this->answer = answer;
-        trace = asked.creditNo;
-        const QStringList fields{
-            operation,     trace,           asked.amount,
-            asked.cardNo,  asked.name,      asked.authNo,
-            asked.referNo, asked.validDate, asked.oldDate.isEmpty() ? asked.dealDate : asked.oldDate};
+        trace = request.creditNo;
+        const QStringList fields{operation,
+                                 trace,
+                                 request.amount,
+                                 request.cardNo,
+                                 request.name,
+                                 request.authNo,
+                                 request.referNo,
+                                 request.validDate,
+                                 request.oldDate.isEmpty() ? request.dealDate : request.oldDate};
         isStatusQuery = isDelivered =
             operation == u"retry"; // a status query implies that the terminal has received the payment before
         timeoutTimer.start(isStatusQuery ? statusTimeout : operationTimeout);
         if (!channel.send({name, fields}, [this] { isDelivered = true; }))
             finish(isDelivered ? Unknown : Refused, {}, Language::text("kestrin_order_check"));
     }
-    void queryOutcome(const PosSt &asked, const Answer &answer) override { operate("retry", asked, answer); }
+    void queryOutcome(const PosSt &request, const Answer &answer) override { operate("retry", request, answer); }
 
 private:
     void handleReply(const DeviceReply &reply)

@@ -30,8 +30,8 @@ public:
     // "creditCardAuthorization" reserves an amount, and "creditCardAuthorizationCancel" releases it.
     // "creditCardAuthorizationFinish" charges a reserved amount, and "creditCardAuthorizationFinishCancel" refunds it.
     // "saveSignRequisitions" stores the signed slip of a payment that the user has entered by hand.
-    virtual void operate(const QString &operation, const PosSt &asked, const Answer &answer) = 0;
-    virtual void queryOutcome(const PosSt &asked, const Answer &answer) = 0;
+    virtual void operate(const QString &operation, const PosSt &request, const Answer &answer) = 0;
+    virtual void queryOutcome(const PosSt &request, const Answer &answer) = 0;
 
     // Returns the driver for the terminal that is configured for the payment code. Returns null if there is none, or if
     // this program doesn't support it.

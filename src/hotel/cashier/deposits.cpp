@@ -48,7 +48,7 @@ QList<Account> findPostedLines(const QList<Account> &folio, const Account &wante
 {
     const auto amountOf = [](const Account &line) { return line.pay + line.charge; };
     const auto amount = amountOf(wanted);
-    QList<Account> parts;
+    QList<Account> partsOfSplitPayment;
     Money sum = 0;
     for (const auto &line : folio) {
         if (line.taCode != wanted.taCode || line.actFlag.startsWith(u'C') ||
@@ -59,10 +59,10 @@ QList<Account> findPostedLines(const QList<Account> &folio, const Account &wante
             return {line};
         if (line.splitFlag != u"T" || (amountOf(line) < Money(0)) != (amount < Money(0)))
             continue;
-        parts << line;
+        partsOfSplitPayment << line;
         sum += amountOf(line);
     }
-    return sum == amount ? parts : QList<Account>();
+    return sum == amount ? partsOfSplitPayment : QList<Account>();
 }
 
 void findPostedLine(const PendingRequest &sent, const Account &line, const Found &found, const Callback<Fault> &failed)
@@ -254,7 +254,7 @@ static bool containsAllLines(const QList<Num> &chosen, const QString &settled)
 
 QList<Num> Deposits::recoverLostPayments(const QList<Num> &chosen, const QList<Account> &open)
 {
-    QList<Num> found;
+    QList<Num> recoveredLines;
     for (const auto &sent : PendingRequest::all()) {
         if (!containsAllLines(chosen, sent.settled) || (sent.isDone && !sent.isFoundOnServer()) || sent.isClaimed())
             continue;
@@ -263,12 +263,13 @@ QList<Num> Deposits::recoverLostPayments(const QList<Num> &chosen, const QList<A
             continue;
         assignVoucherNumber(lines[0], {});
         for (const auto &line : lines)
-            if (!chosen.contains(line.id) && !found.contains(line.id)) // the same payment may be stored in two requests
-                found << line.id;
+            if (!chosen.contains(line.id) &&
+                !recoveredLines.contains(line.id)) // the same payment may be stored in two requests
+                recoveredLines << line.id;
         if (!sent.isDone)
             sent.markDoneWithoutReply();
     }
-    return found;
+    return recoveredLines;
 }
 
 void Deposits::storePaymentForLines(const QString &settled, const Account &line, const QString &user)
@@ -331,6 +332,7 @@ void Deposits::ensureNonePending(const QList<Num> &accounts, const Callback<> &p
 {
     if (accounts.isEmpty())
         return proceed();
-    const auto next = [=] { ensureNonePending(accounts.mid(1), proceed, failed); };
-    paymentRequests.ensureNonePending(paymentSubject(accounts.first()), {UserManager::sessionContext(), next}, failed);
+    const auto checkRemainingAccounts = [=] { ensureNonePending(accounts.mid(1), proceed, failed); };
+    paymentRequests.ensureNonePending(paymentSubject(accounts.first()),
+                                      {UserManager::sessionContext(), checkRemainingAccounts}, failed);
 }

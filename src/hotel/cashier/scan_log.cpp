@@ -67,8 +67,8 @@ QString ScanLog::statusText(const QVariant &row)
                              {"INIT", "scan_log_begun"},           {"FAIL", "scan_log_failed"},
                              {"FAIL FREEZE", "scan_log_not_held"}, {"FAIL UNFREEZE", "scan_log_not_released"}};
     const auto status = fieldText(row, "status");
-    const auto special = localizedText(texts, status + u' ' + fieldText(row, "logType"));
-    return special.isEmpty() ? localizedText(texts, status) : special;
+    const auto textForLogType = localizedText(texts, status + u' ' + fieldText(row, "logType"));
+    return textForLogType.isEmpty() ? localizedText(texts, status) : textForLogType;
 }
 
 QString ScanLog::kindText(const QVariant &row)
@@ -100,8 +100,8 @@ QString ScanLog::postingResultText(const QVariant &row, const QVariantList &list
     const bool isStillListed = std::any_of(listed.begin(), listed.end(), [&](const QVariant &other) {
         return fieldText(other, "hotelOutId") == fieldText(row, "hotelOutId");
     });
-    const auto *done = fieldText(row, "logType") == u"NOT_IN_PMS" ? "scan_log_posted" : "scan_log_mended";
-    return Language::text(isStillListed ? "scan_log_still_there" : done);
+    const auto *successTextKey = fieldText(row, "logType") == u"NOT_IN_PMS" ? "scan_log_posted" : "scan_log_mended";
+    return Language::text(isStillListed ? "scan_log_still_there" : successTextKey);
 }
 
 void ScanLog::postMissingPayment(const QVariant &row, const Callback<QString> &answered, const Callback<Fault> &failed)

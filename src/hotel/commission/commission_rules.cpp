@@ -12,14 +12,14 @@ using namespace CommissionSta;
 
 const QList<CommissionTransition> &CommissionTransition::all()
 {
-    static const QList<CommissionTransition> table{
+    static const QList<CommissionTransition> transitions{
         {"shenhe_lable", "ok", "I", Audited, "cms!list!audit", "cms_shenhe"},
         {"cancel_shenhe", "undo", "A", New, "cms!list!audit", "cms_shenhe_cancel"},
         {"cms_pay_lable", "wallet", "A", Paid, "cms!list!pay"},
         {"delete_label", "delete", "IA", Cancelled, "cms!list!edit", "delete_sure"},
         {"renew", "back", "X", New, "", "comm_recover"},
     };
-    return table;
+    return transitions;
 }
 
 bool CommissionTransition::isAllowed(const QString &from, const QString &to)
@@ -147,16 +147,16 @@ CommissionRule::Calculation CommissionRule::calculate(const CodeCmsDetail &rule,
 {
     const auto count = countNightsOrStays(rule, record);
     auto price = record.realRate;
-    auto reached = rule.inhseMode == PerNightByPrice ? price.toDouble() : count;
+    auto countOrPrice = rule.inhseMode == PerNightByPrice ? price.toDouble() : count;
     if (rule.inhseMode != PerNightByPrice)
         for (const auto &other : earlier)
-            reached += countNightsOrStays(rule, other);
+            countOrPrice += countNightsOrStays(rule, other);
 
     auto rate = rule.rate.orZero();
-    int level = 0;
+    int reachedThreshold = 0;
     for (const auto &[from, levelRate] : rateSteps(rule))
-        if (from > level && reached >= from && levelRate.isSet()) {
-            level = from;
+        if (from > reachedThreshold && countOrPrice >= from && levelRate.isSet()) {
+            reachedThreshold = from;
             rate = levelRate.toDouble();
         }
 
@@ -181,8 +181,9 @@ CommissionRule::Calculation CommissionRule::calculate(const CodeCmsDetail &rule,
         amount = count * rate;
         formula += Money(rate).toString();
     }
-    if (level > 0)
-        formula += LanguageUtil::getMessage(Language::text("commission_level_reached"), level, Num(reached).toString());
+    if (reachedThreshold > 0)
+        formula += LanguageUtil::getMessage(Language::text("commission_level_reached"), reachedThreshold,
+                                            Num(countOrPrice).toString());
     if (count > 0 && amount < rule.lowest.orZero()) {
         amount = rule.lowest.orZero();
         formula += QStringLiteral(", ≥ ") + Money(amount).toString();

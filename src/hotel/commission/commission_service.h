@@ -10,7 +10,7 @@ struct CodeCmsDetail;
 namespace CmsCoodeFacadeService {
 inline constexpr auto destination = "codeCmsFacadeService";
 
-// Codes and their rules
+// Requests for commission codes and their rules.
 inline constexpr Remote<QList<CodeCms>(CodeCms searchCriteria)> listCodeCms{destination, "listCodeCms"};
 inline constexpr Remote<std::optional<CodeCms>(HotelIds, QString code)> findCodeCmsByCode{destination,
                                                                                           "findCodeCmsByCode"};

@@ -35,17 +35,17 @@ QString MivoUtil::englishNameCondition(const QString &searchText)
 
 QString MivoUtil::companyIsGroupSearchFilterSql(bool isGroupSearch)
 {
-    const bool limited = isOptionOn("profile", "search_limited");
+    const bool isSearchLimited = isOptionOn("profile", "search_limited");
     const auto hotel = HotelIds().hotel.toString();
     QString condition = " 1=1 AND b.is_visible <> 'F' ";
     if (!isGroupSearch) {
         condition += " AND a.hotel_id = " + hotel;
-        return condition + (limited ? " AND b.strict = '." + hotel + "' " : QStringLiteral(" "));
+        return condition + (isSearchLimited ? " AND b.strict = '." + hotel + "' " : QStringLiteral(" "));
     }
     condition += " AND a.hotel_id = 0 ";
     // Companies of the hotel group can be limited to certain hotels, by their id, brand, area or city. The server
     // replaces the placeholders with the ids of this hotel.
-    if (limited)
+    if (isSearchLimited)
         condition += " AND (b.strict = '*' OR b.strict IN( "
                      " SELECT "
                      " e.code "

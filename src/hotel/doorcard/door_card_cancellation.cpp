@@ -58,7 +58,7 @@ DoorcardMakeDto DoorCardManager::toCancelledCard(const DoorCardHolder &owner, co
 
 // Asks the user whether to send the cancellation to the server again. The encoder has already cancelled the card, but
 // the request to the server has failed.
-void DoorCardManager::promptRecordRetry(const std::function<void()> &again)
+void DoorCardManager::promptCancellationRetry(const std::function<void()> &again)
 {
     promptUser({Language::text("logout_card_failed_error"),
                 Language::text("logout_card_failed"),
@@ -73,14 +73,15 @@ void DoorCardManager::promptRecordRetry(const std::function<void()> &again)
 
 void DoorCardManager::recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded)
 {
-    const auto done = [=, this] {
+    const auto reportCancelled = [=, this] {
         if (card.id == 0)
             Q_EMIT roomCardCancelled(card.rmno);
         recorded();
     };
-    doorcardCancel(card, true, {this, done}, {this, [=, this](const Fault &) {
-                                                  promptRecordRetry([=, this] { recordCancellation(card, recorded); });
-                                              }});
+    doorcardCancel(card, true, {this, reportCancelled},
+                   {this, [=, this](const Fault &) {
+                        promptCancellationRetry([=, this] { recordCancellation(card, recorded); });
+                    }});
 }
 
 void DoorCardManager::findHolder(const EncoderReply &reply, const std::function<void(const DoorCardHolder &)> &found,
@@ -281,7 +282,7 @@ void DoorCardManager::recordCancellation(const DoorcardBusiness &card, const Doo
                                        "logout_card_success");
                        }},
                       {this, [=, this](const Fault &) {
-                           promptRecordRetry([=, this] { recordCancellation(card, owner, token, recorded); });
+                           promptCancellationRetry([=, this] { recordCancellation(card, owner, token, recorded); });
                        }});
 }
 

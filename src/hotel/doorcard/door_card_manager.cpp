@@ -193,11 +193,11 @@ void DoorCardManager::findLock(const BatchPtr &batch)
                                                                                               batch->card.rmno),
                                                                      "write_card_error");
                                               batch->lock = *lock;
-                                              confirmCard(batch);
+                                              promptForCard(batch);
                                           }});
 }
 
-void DoorCardManager::confirmCard(const BatchPtr &batch)
+void DoorCardManager::promptForCard(const BatchPtr &batch)
 {
     if (!batch->options.confirmsEachCard)
         return fetchBookingNumber(batch);
@@ -272,11 +272,11 @@ void DoorCardManager::writeCard(const BatchPtr &batch)
         [=, this](const EncoderReply &reply) {
             if (!reply.isDone)
                 return handleWriteFailure(batch, reply);
-            auto job = Job(*batch);
+            auto job = CardJob(*batch);
             job.options.increasesCardCount = job.options.increasesCardCount && !std::exchange(*job.isWritten, true);
             handleWrittenCard(job, reply, [=, this] { continueBatch(batch, reply); });
         },
-        [this, job = Job(*batch)](const EncoderReply &reply) {
+        [this, job = CardJob(*batch)](const EncoderReply &reply) {
             if (reply.isDone && !std::exchange(*job.isWritten, true))
                 handleWrittenCard(job, reply, [job] {
                     showMessage(LanguageUtil::getMessage(text("door_card_late"), job.card.rmno), "write_card_success");
@@ -319,7 +319,7 @@ void DoorCardManager::continueBatch(const BatchPtr &batch, const EncoderReply &r
                });
 }
 
-void DoorCardManager::handleWrittenCard(Job job, const EncoderReply &reply, const Continuation &next)
+void DoorCardManager::handleWrittenCard(CardJob job, const EncoderReply &reply, const Continuation &next)
 {
     auto &card = job.card;
     if (job.rules.usesDirectEncoder) {
@@ -375,7 +375,7 @@ void DoorCardManager::handleWrittenCard(Job job, const EncoderReply &reply, cons
         {this, [=](const Fault &) { recordAndContinue(); }});
 }
 
-void DoorCardManager::recordCard(const Job &job, const Continuation &recorded, const Continuation &givenUp)
+void DoorCardManager::recordCard(const CardJob &job, const Continuation &recorded, const Continuation &givenUp)
 {
     const Callback<> done{this, [=, this] {
                               Q_EMIT cardCountChangedBy(job.card, 1);

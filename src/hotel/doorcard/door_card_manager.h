@@ -83,7 +83,7 @@ private:
     using OperationToken = std::shared_ptr<void>;
     using Continuation = std::function<void()>;
     // A card that is being made, with all data that was collected for it so far.
-    struct Job
+    struct CardJob
     {
         DoorCardRules rules;
         MakeOptions options;
@@ -94,7 +94,7 @@ private:
         // counted twice.
         std::shared_ptr<bool> isWritten{};
     };
-    struct Batch : Job
+    struct Batch : CardJob
     {
         QList<DoorcardMakeDto> cards;
         qsizetype currentCardIndex = 0;
@@ -113,7 +113,7 @@ private:
     void checkStay(const BatchPtr &batch);
     void checkCardOnEncoder(const BatchPtr &batch);
     void findLock(const BatchPtr &batch);
-    void confirmCard(const BatchPtr &batch);
+    void promptForCard(const BatchPtr &batch);
     void fetchBookingNumber(const BatchPtr &batch);
     void determineLotNumber(const BatchPtr &batch);
     void writeCard(const BatchPtr &batch);
@@ -122,9 +122,9 @@ private:
 
     // Records the card on the server, then calls `next`. If the encoder reports that the card opens another room than
     // intended, warns the user instead.
-    void handleWrittenCard(Job job, const EncoderReply &reply, const Continuation &next);
-    void recordCard(const Job &job, const Continuation &recorded, const Continuation &givenUp);
-    void promptRecordRetry(const std::function<void()> &again);
+    void handleWrittenCard(CardJob job, const EncoderReply &reply, const Continuation &next);
+    void recordCard(const CardJob &job, const Continuation &recorded, const Continuation &givenUp);
+    void promptCancellationRetry(const std::function<void()> &again);
     void recordCancellation(const DoorcardMakeDto &card, const Continuation &recorded);
     void recordCancellation(const DoorcardBusiness &card, const DoorCardHolder &owner, const OperationToken &token,
                             const Continuation &recorded = {});

@@ -149,30 +149,30 @@ QList<DoorcardMakeDto> mergeGuestsByRoom(const QList<DoorcardMakeDto> &cards)
     // Calculates how many guests in each room have no card yet. The number of guests is that of the room's rows or of
     // its adults, whichever is higher.
     for (auto &room : rooms) {
-        double guests = 0, made = 0;
+        double guestCount = 0, existingCards = 0;
         for (const auto &card : cards)
             if (card.rmno == room.rmno) {
-                ++guests;
-                made += card.num.orZero();
+                ++guestCount;
+                existingCards += card.num.orZero();
             }
-        room.adult = std::max(1.0, std::max(guests, room.adult.orZero()) - made);
+        room.adult = std::max(1.0, std::max(guestCount, room.adult.orZero()) - existingCards);
     }
     return rooms;
 }
 
 QList<DoorcardMakeDto> selectedCards(const QList<DoorcardMakeDto> &cards, bool byPerson)
 {
-    QList<DoorcardMakeDto> chosen;
+    QList<DoorcardMakeDto> cardsToMake;
     for (const auto &card : cards) {
         if (!card.selected)
             continue;
-        chosen.append(card);
-        auto copy = card;
-        copy.cardType = false;
+        cardsToMake.append(card);
+        auto cardForNextGuest = card;
+        cardForNextGuest.cardType = false;
         for (int more = 1; byPerson && more < card.adult.orZero(); ++more)
-            chosen.append(copy);
+            cardsToMake.append(cardForNextGuest);
     }
-    return chosen;
+    return cardsToMake;
 }
 
 bool hasReachedLimit(const DoorcardMakeDto &card, int limit) { return limit > 0 && card.num.orZero() >= limit; }
@@ -180,10 +180,10 @@ bool hasReachedLimit(const DoorcardMakeDto &card, int limit) { return limit > 0 
 DoorCardCounts countRoomsAndCards(const QList<DoorcardMakeDto> &cards)
 {
     QSet<QString> rooms;
-    int made = 0;
+    int existingCards = 0;
     for (const auto &card : cards) {
         rooms.insert(card.rmno);
-        made += int(card.num.orZero());
+        existingCards += int(card.num.orZero());
     }
-    return {int(rooms.size()), made};
+    return {int(rooms.size()), existingCards};
 }

@@ -19,7 +19,7 @@ struct MasterSub;
 namespace DoorcardFacadeService {
 inline constexpr auto destination = "doorcardFacadeService";
 
-// The cards that can be made for a stay, and for the stays that are linked with it
+// Requests for the cards that can be made for a stay, and for the stays that are linked with it.
 inline constexpr Remote<std::optional<DoorcardMakeDto>(QString stay)> getMasterMakeCardDto{destination,
                                                                                            "getMasterMakeCardDto"};
 inline constexpr Remote<QList<DoorcardMakeDto>(HotelIdTexts, QString id)> getLinkedMakeCardDto{destination,
@@ -44,7 +44,7 @@ inline constexpr Remote<QVariantList(QString, QString, QString)> getMasterListBy
     destination, "getMasterListBytempMakeCard"};
 inline constexpr Remote<QVariant()> getBizDateDoorcardNumber{destination, "getBizDateDoorcardNumber"};
 
-// Cards that were written or cancelled
+// Requests for cards that were written or cancelled.
 inline constexpr Remote<void(DoorcardMakeDto, bool ofStay)> singalDoorcardMake{destination, "singalDoorcardMake"},
     singalDoorcardMakeRefreesh{destination, "singalDoorcardMakeRefreesh"},
     doorcardCancel{destination, "doorcardCancel"};
@@ -54,7 +54,7 @@ inline constexpr Remote<void(HotelIdTexts, DoorcardMakeDto, bool yes)> writeMain
 inline constexpr Remote<std::optional<DoorcardMakeDto>(DoorcardBusiness searchCriteria)> cancelCardByGuest{
     destination, "cancelCardByGuest"};
 
-// The guest that a card belongs to
+// Requests that find the guest that a card belongs to.
 inline constexpr Remote<std::optional<DoorcardMap>(QString lockNo)> readDoorcardMapbyLockNo{
     destination, "readDoorcardMapbyLockNo", ReadOnly};
 inline constexpr Remote<std::optional<DoorcardLog>(QString cardNo, HotelIds)> fingLastDoorCardLogByCardno{
@@ -79,7 +79,7 @@ inline constexpr Remote<QVariant(HotelIdTexts, QString stay)> getCardReadDtoByAc
 inline constexpr Remote<QVariantList(QString rmno)> findCheckInGuest{destination, "findCheckInGuest"};
 inline constexpr Remote<std::optional<MasterSub>(QString stay)> getMasterSubById{destination, "getMasterSubById"};
 
-// Locks
+// Requests for the locks of the rooms.
 inline constexpr Remote<std::optional<DoorcardMap>(QString rmno)> singalDoorcardRead{destination, "singalDoorcardRead"};
 inline constexpr Remote<std::optional<DoorcardMapDto>(HotelIds, QString rmno)> getDoorcardMapDtoByRmno{
     destination, "getDoorcardMapDtoByRmno"};

@@ -21,7 +21,7 @@ const struct
     EncoderLink link;
     QList<int> codes;
     QList<Field> fields; // the fields after the code
-} table[] = {
+} replyFormats[] = {
     {EncoderLink::Gateway, {10}, {&R::lockNo, &R::begin, &R::end, &R::lotNo, &R::cardNo}},
     {EncoderLink::Gateway,
      {40},
@@ -101,9 +101,9 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
         reply.errorText = encoderErrorText(fields, link, reply.operation);
         return reply;
     }
-    const auto row = std::find_if(std::begin(table), std::end(table),
+    const auto row = std::find_if(std::begin(replyFormats), std::end(replyFormats),
                                   [&](const auto &row) { return row.link == link && row.codes.contains(code); });
-    if (fields.value(1) != u"SUCCESS" || row == std::end(table)) {
+    if (fields.value(1) != u"SUCCESS" || row == std::end(replyFormats)) {
         reply.errorText = Language::text("instruct_error");
         return reply;
     }

@@ -10,14 +10,17 @@ using namespace DoorcardFacadeService;
 
 CardValidity managerCardValidity(const std::optional<DoorcardConfig> &rules, const QDateTime &now)
 {
-    const QTime lastSecond(23, 59, 59);
-    const auto minute = [](const QDateTime &time) { return QTime(time.time().hour(), time.time().minute()); };
+    const QTime endOfDay(23, 59, 59);
+    const auto timeWithoutSeconds = [](const QDateTime &time) {
+        return QTime(time.time().hour(), time.time().minute());
+    };
     if (!rules)
-        return {now, QDateTime(now.date(), lastSecond)};
-    const auto begin = rules->startDatetime.isValid() ? dateTimeAt(now.date(), minute(rules->startDatetime)) : now;
+        return {now, QDateTime(now.date(), endOfDay)};
+    const auto begin =
+        rules->startDatetime.isValid() ? dateTimeAt(now.date(), timeWithoutSeconds(rules->startDatetime)) : now;
     if (!rules->endDatetime.isValid())
-        return {begin, QDateTime(begin.date(), lastSecond)};
-    return {begin, dateTimeAt(begin.date().addDays(qMax(0, rules->dayNum)), minute(rules->endDatetime))};
+        return {begin, QDateTime(begin.date(), endOfDay)};
+    return {begin, dateTimeAt(begin.date().addDays(qMax(0, rules->dayNum)), timeWithoutSeconds(rules->endDatetime))};
 }
 
 bool canMakeMoreCards(const DoorcardConfig &rules)

@@ -57,9 +57,9 @@ Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &cont
 Http::Transfer uploadFile(const QString &operation, const QString &path, const UploadFile &file,
                           const TransferHandlers<Num> &transfer, const std::optional<HotelIds> &hotel, bool needExtName)
 {
-    QFile chosen(path);
-    if (!chosen.open(QIODevice::ReadOnly)) {
-        QTimer::singleShot(0, [=, error = chosen.errorString()] { transfer.failed(error); });
+    QFile localFile(path);
+    if (!localFile.open(QIODevice::ReadOnly)) {
+        QTimer::singleShot(0, [=, error = localFile.errorString()] { transfer.failed(error); });
         return {};
     }
     Http::Fields fields{{"serviceId", file.serviceId.toString()},
@@ -75,7 +75,7 @@ Http::Transfer uploadFile(const QString &operation, const QString &path, const U
         fields.emplaceBack("needExtName", "1");
     if (operation == u"update")
         fields.emplaceBack("id", file.id.toString());
-    return send(requestUrl(operation, transfer.server, fields), path.section(u'/', -1), chosen.readAll(), transfer);
+    return send(requestUrl(operation, transfer.server, fields), path.section(u'/', -1), localFile.readAll(), transfer);
 }
 
 } // namespace
@@ -127,7 +127,7 @@ Http::Transfer loadFile(const QString &fileId, const TransferHandlers<QByteArray
 
 Http::Transfer downLoadFile(const QString &fileId, const QString &path, const TransferHandlers<QString> &transfer)
 {
-    const auto store = [transfer, path](const QByteArray &content) {
+    const auto saveToPath = [transfer, path](const QByteArray &content) {
         QSaveFile file(path);
         if (file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commit())
             transfer.done(path);
@@ -135,7 +135,7 @@ Http::Transfer downLoadFile(const QString &fileId, const QString &path, const Tr
             transfer.failed(file.errorString());
     };
     return loadFile(fileId,
-                    {{UserManager::sessionContext(), store}, transfer.failed, transfer.progress, transfer.server});
+                    {{UserManager::sessionContext(), saveToPath}, transfer.failed, transfer.progress, transfer.server});
 }
 
 QString getLoadUrl(const QString &operation, Server server)

@@ -20,7 +20,7 @@ Shift shiftAt(int hour)
 
 std::optional<Shift> shiftAt(int hour, const QString &hours)
 {
-    static constexpr Shift order[] = {Night, Morning, Middle, Evening};
+    static constexpr Shift shiftOrder[] = {Night, Morning, Middle, Evening};
     const auto segments = hours.split(u';');
     for (int i = 0; i < std::min<int>(4, int(segments.size())); ++i) {
         bool hasFrom = false, hasTo = false;
@@ -28,8 +28,8 @@ std::optional<Shift> shiftAt(int hour, const QString &hours)
         const double to = segments[i].section(u'|', 1, 1).toDouble(&hasTo);
         // The evening shift ends after midnight, so the comparison below doesn't work for it. It is the last one and
         // gets all remaining hours.
-        if (order[i] == Evening ? hasFrom : hasFrom && hasTo && hour >= from && hour < to)
-            return order[i];
+        if (shiftOrder[i] == Evening ? hasFrom : hasFrom && hasTo && hour >= from && hour < to)
+            return shiftOrder[i];
     }
     return {};
 }

@@ -87,8 +87,9 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
 {
     for (const auto &sent : PendingRequest::all())
         if (!sent.isProcessed() && isRelevant(sent)) {
-            const auto next = [=] { resolveEarlierRequests(isRelevant, proceed, failed); };
-            return RequestKind::find(sent)->resolveEarlier(sent, {UserManager::sessionContext(), next}, failed);
+            const auto resolveRemainingRequests = [=] { resolveEarlierRequests(isRelevant, proceed, failed); };
+            return RequestKind::find(sent)->resolveEarlier(
+                sent, {UserManager::sessionContext(), resolveRemainingRequests}, failed);
         }
     proceed();
 }
@@ -204,14 +205,15 @@ void FolioChanges::findSettlement(const FolioRequest &request, const Callback<st
                                   const Callback<Fault> &failed)
 {
     const auto findCommonSettlement = [=](const QList<Account> &current) {
-        Num number;
+        Num commonSettlement;
         for (const auto id : request.lines) {
             const auto line = std::ranges::find(current, id, &Account::id);
-            if (line == current.end() || line->closeFlag != u"B" || (number.isSet() && line->closeId != number))
+            if (line == current.end() || line->closeFlag != u"B" ||
+                (commonSettlement.isSet() && line->closeId != commonSettlement))
                 return found(std::nullopt);
-            number = line->closeId;
+            commonSettlement = line->closeId;
         }
-        found(number);
+        found(commonSettlement);
     };
     listLines(request.accounts, false, {UserManager::sessionContext(), findCommonSettlement}, failed);
 }
@@ -221,12 +223,12 @@ void FolioChanges::listLines(QList<Num> rooms, bool openOnly, const Callback<QLi
 {
     auto *login = UserManager::sessionContext();
     const auto room = rooms.takeFirst();
-    const auto listOthers = [=](const QList<Account> &lines) {
+    const auto listRemainingRooms = [=](const QList<Account> &lines) {
         if (rooms.isEmpty())
             return listed(lines);
         listLines(rooms, openOnly, {login, [=](const QList<Account> &others) { listed(lines + others); }}, failed);
     };
-    AccountFacadeService::listAccountByAccnt(room, true, openOnly, {login, listOthers}, failed);
+    AccountFacadeService::listAccountByAccnt(room, true, openOnly, {login, listRemainingRooms}, failed);
 }
 
 void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &done, const Callback<Fault> &failed)

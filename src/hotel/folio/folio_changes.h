@@ -29,7 +29,7 @@ void changeLines(const QList<Account> &changed, const QString &text, const QDate
 // To be called before these accounts are settled. If the reply to an earlier change got lost, it may still arrive and
 // change the amount due. Calls `proceed` if there is no such change, otherwise `failed`.
 void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed, const Callback<Fault> &failed);
-// The same check for settling only some lines. Pending changes to other lines are ignored.
+// Like ensureNonePending(), but for settling only some lines. Pending changes to other lines are ignored.
 void ensureNoPendingChangesTo(const QList<Num> &lines, const Callback<> &proceed, const Callback<Fault> &failed);
 // Settles lines and passes the settlement's number. If the reply gets lost, the number is read from the lines on the
 // server.

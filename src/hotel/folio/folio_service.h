@@ -59,7 +59,7 @@ inline constexpr Remote<QString(Num accnt)> findPreAccountInfo{destination, "fin
 inline constexpr Remote<QString()> findCashInfo{destination, "findCashInfo", NoBusyMask};
 inline constexpr Remote<QVariant(Num)> findExecPayFormula{destination, "findExecPayFormula"};
 
-// Transfers between accounts
+// Requests that transfer lines between accounts.
 inline constexpr Remote<void(HotelIds, Num reservation, Num stay)> transAccountCreditToMB{destination,
                                                                                           "transAccountCreditToMB"};
 // Moves lines to another account. `kind` is the type of the target account: "F" for the account of a guest.
@@ -83,7 +83,7 @@ inline constexpr Remote<QVariantList()> listCodeTransactionAndArticle{destinatio
     listCodeTransactionAllAndArticle{destination, "listCodeTransactionAllAndArticle"},
     listCodeTransactionForDepositPay{destination, "listCodeTransactionForDepositPay"};
 
-// Pre-authorisations
+// Requests for pre-authorisations: amounts that are reserved on a card, but not charged yet.
 inline constexpr Remote<QVariant(Accredit, Num)> updateAccreditCloseId{destination, "updateAccreditCloseId"};
 inline constexpr Remote<QVariant(Accredit)> updateAccredit{destination, "updateAccredit"},
     deleteAccredit{destination, "deleteAccredit"};
@@ -97,7 +97,7 @@ inline constexpr Remote<QList<FixedCharge>(HotelIds, QString accntType, Num accn
 inline constexpr Remote<QVariant(FixedCharge)> updateFixedCharge{destination, "updateFixedCharge"},
     deleteFixedCharge{destination, "deleteFixedCharge"};
 
-// Payments by phone
+// Requests for payments that guests make with their phone.
 inline constexpr Remote<QVariant(HotelIds, Num accnt)> getLastScan{destination, "getLastScan", Writes};
 inline constexpr Remote<QList<Account>(HotelIdTexts, QString order)> findAccountByHotelOutId{destination,
                                                                                              "findAccountByHotelOutId"};
@@ -115,7 +115,7 @@ inline constexpr Remote<QVariant(Num, Num, Num, Num, ScanPayParamDto)> saveretur
 inline constexpr Remote<QVariant(Num, Num, QString)> getRemainFee{destination, "getRemainFee"};
 inline constexpr Remote<QVariant(Num, Num, QString, Num, QString)> createQrCode{destination, "createQrCode"};
 
-// Coupons of external loyalty programmes.
+// Requests for coupons of external loyalty programmes.
 inline constexpr Remote<QVariant(Num, Num, QString, QString, QDateTime)> findZorVoucher{destination, "findZorVoucher"};
 inline constexpr Remote<QVariant(Num, Num, QString, QString, QString, QDateTime)> useZorVoucher{destination,
                                                                                                 "useZorVoucher"};

@@ -139,48 +139,49 @@ QVariant addRoomLines(QVariantMap room, const QVariantList &answer, QList<Accoun
 
 QList<AccountTransRmDto> findSelectedLines(const QList<AccountTransRmDto> &lines, const QVariantList &rows)
 {
-    QSet<qint64> chosen;
+    QSet<qint64> selectedIds;
     for (const auto &row : rows) {
         const auto group = value(row, "lines").toList();
         for (const auto &line : group)
-            chosen.insert(line.toLongLong());
+            selectedIds.insert(line.toLongLong());
         if (group.isEmpty())
-            chosen.insert(value(row, "id").value<Num>().toId());
+            selectedIds.insert(value(row, "id").value<Num>().toId());
     }
-    QList<AccountTransRmDto> found;
-    std::copy_if(lines.begin(), lines.end(), std::back_inserter(found),
-                 [&](const AccountTransRmDto &line) { return chosen.contains(line.id.toId()); });
-    return found;
+    QList<AccountTransRmDto> selectedLines;
+    std::copy_if(lines.begin(), lines.end(), std::back_inserter(selectedLines),
+                 [&](const AccountTransRmDto &line) { return selectedIds.contains(line.id.toId()); });
+    return selectedLines;
 }
 
 QString lineMarks(const QVariant &line)
 {
     const auto fieldText = [&](const char *field) { return value(line, field).toString(); };
-    QString flags;
+    QString marks;
     const auto settled = fieldText("closeFlag"), action = fieldText("actFlag");
     if (settled == u"B" || settled == u"C")
-        flags += (settled == u"B" ? settled : action) + fieldText("closeId") + ';';
+        marks += (settled == u"B" ? settled : action) + fieldText("closeId") + ';';
     if (!fieldText("transFlag").isEmpty() && value(line, "transAccnt").toDouble() > 0) {
         if (action == u"LT" || action == u"LL")
-            flags += fieldText("transFlag") + fieldText("transRmno") + ';';
+            marks += fieldText("transFlag") + fieldText("transRmno") + ';';
         else if (action == u"LA")
-            flags += fieldText("transFlag") + fieldText("transAccnt") + ';';
+            marks += fieldText("transFlag") + fieldText("transAccnt") + ';';
     }
-    return flags;
+    return marks;
 }
 
 QString settlementText(const QVariant &settlement)
 {
-    const auto at = value(settlement, "genDate").toDateTime().toString(QStringLiteral("yyyy-MM-dd HH:mm"));
-    return (at + "  " + Money(value(settlement, "charge").toDouble()).toString()).trimmed();
+    const auto settledAt = value(settlement, "genDate").toDateTime().toString(QStringLiteral("yyyy-MM-dd HH:mm"));
+    return (settledAt + "  " + Money(value(settlement, "charge").toDouble()).toString()).trimmed();
 }
 
 // Matches the part of a remark that contains the data of a card terminal.
-static const auto cardRemark = QStringLiteral("A:([^;]*);[^;]*;([^;]*);[^;]*;[^;]*;[^;]*;[^;]*;(?:;[\\d.]*;\\d*)?");
+static const auto cardRemarkPattern =
+    QStringLiteral("A:([^;]*);[^;]*;([^;]*);[^;]*;[^;]*;[^;]*;[^;]*;(?:;[\\d.]*;\\d*)?");
 
 LineRemark LineRemark::parse(const QString &taRemark)
 {
-    static const QRegularExpression terminalPattern("^(?:" + cardRemark + "|预授权确认；[^；]*；[^；]*；)");
+    static const QRegularExpression terminalPattern("^(?:" + cardRemarkPattern + "|预授权确认；[^；]*；[^；]*；)");
     const auto terminal = terminalPattern.match(taRemark).captured();
     auto userText = taRemark.mid(terminal.size());
     if (terminal.startsWith(u'A') && userText.startsWith(u';'))
@@ -204,7 +205,7 @@ static QString reasonText(const QString &reason)
 // numbers of the card and of the transaction are included.
 QString displayRemark(const QVariant &line)
 {
-    static const QRegularExpression terminalPattern(cardRemark + "[; ]?");
+    static const QRegularExpression terminalPattern(cardRemarkPattern + "[; ]?");
     QStringList texts{
         reasonText(value(line, "reason").toString()),
         value(line, "taRemark").toString().replace(terminalPattern, QStringLiteral("\\1 \\2 ")).trimmed()};

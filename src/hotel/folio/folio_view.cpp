@@ -9,9 +9,9 @@
 bool FolioView::isOpen() const
 {
     const auto &base = stay.masterBase;
-    const bool closed =
+    const bool isStayClosed =
         base.sta == StaySta::DELETED || base.sta == StaySta::CHECKED_OUT || base.sta == StaySta::CANCELLED;
-    return !stay.isNew() && !stay.isHistory() && !(base.rsvClass == StayClass::HOUSE_ACCOUNT && closed);
+    return !stay.isNew() && !stay.isHistory() && !(base.rsvClass == StayClass::HOUSE_ACCOUNT && isStayClosed);
 }
 
 bool FolioView::canSettleHere() const
@@ -57,7 +57,7 @@ Money FolioView::amountOwed() const
     return owed;
 }
 
-static FolioView::Room room(const FMasterDto &stay) { return {stay.masterBase.id, stay.displayName()}; }
+static FolioView::Room toRoom(const FMasterDto &stay) { return {stay.masterBase.id, stay.displayName()}; }
 
 std::optional<FMasterDto> FolioView::findGuest(Num accnt) const
 {
@@ -88,13 +88,13 @@ QList<Num> FolioView::accountsInRooms(const QList<Num> &rooms) const
 bool FolioView::isSingleGuest(const QList<Num> &rooms) const
 {
     const auto accounts = accountsInRooms(rooms);
-    const auto only = accounts.size() == 1 ? findGuest(accounts[0]) : std::nullopt;
-    return only && !only->isCoGuest() && only->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
+    const auto onlyGuest = accounts.size() == 1 ? findGuest(accounts[0]) : std::nullopt;
+    return onlyGuest && !onlyGuest->isCoGuest() && onlyGuest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
 QList<FolioView::Room> FolioView::roomsToSettle(bool linked) const
 {
-    QList<Room> rooms{room(stay)};
+    QList<Room> rooms{toRoom(stay)};
     const auto &base = stay.masterBase;
     // For the account of a group, masterLinkList can also contain rooms that no longer belong to the group.
     const auto isInSameGroup = [&](const FMasterDto &other) {
@@ -102,7 +102,7 @@ QList<FolioView::Room> FolioView::roomsToSettle(bool linked) const
     };
     for (const auto &other : stay.masterLinkList)
         if (linked && needsCheckOut(other) && isInSameGroup(other))
-            rooms.append(room(other));
+            rooms.append(toRoom(other));
     return rooms;
 }
 

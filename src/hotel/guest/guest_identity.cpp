@@ -53,8 +53,8 @@ bool mayBeSameName(const MasterGuest &one, const MasterGuest &other)
     return MasterUtil::isSameName(one, other) || MasterUtil::isPartialName(one, other) || isTypo(one, other);
 }
 
-// Returns the fields that isPartialName() compares.
-MasterGuest nameSexAndBirth(const auto &facts)
+// Returns a guest with only the fields that isPartialName() compares.
+MasterGuest guestWithNameSexAndBirth(const auto &facts)
 {
     MasterGuest person;
     person.name = facts.value(Name).toString();
@@ -96,11 +96,11 @@ IdentityMatch GuestIdentity::match(const GuestFacts &next) const
         return !isUserInput && areDifferentPeople(knownGuest, toMasterGuest(mergeFacts({}, next)))
                    ? IdentityMatch::Different
                    : IdentityMatch::Same;
-    return isUserInput ? matchTyped(next) : matchFound(next);
+    return isUserInput ? matchTypedFacts(next) : matchFoundFacts(next);
 }
 
 // Compares the known guest with an entered name or number.
-IdentityMatch GuestIdentity::matchTyped(const GuestFacts &next) const
+IdentityMatch GuestIdentity::matchTypedFacts(const GuestFacts &next) const
 {
     const auto knownGuest = toMasterGuest(knownFacts),
                guestWithTypedData = toMasterGuest(mergeFacts(tentativeFacts, next));
@@ -127,7 +127,7 @@ IdentityMatch GuestIdentity::matchTyped(const GuestFacts &next) const
 }
 
 // Compares the known guest with one who was found by number or card, has shown a document, or was selected.
-IdentityMatch GuestIdentity::matchFound(const GuestFacts &next) const
+IdentityMatch GuestIdentity::matchFoundFacts(const GuestFacts &next) const
 {
     const auto knownGuest = toMasterGuest(knownFacts), typedGuest = toMasterGuest(tentativeFacts),
                found = toMasterGuest(mergeFacts({}, next));
@@ -365,12 +365,12 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
 void GuestFactLog::setTypedName(const QString &name)
 {
     // The new name replaces the last name that the user has entered, unless another name or ID number came in between.
-    const auto last = std::find_if(entries.rbegin(), entries.rend(), [](const GuestFacts &entry) {
+    const auto lastNameOrIdNoEntry = std::find_if(entries.rbegin(), entries.rend(), [](const GuestFacts &entry) {
         return entry.values.contains(Name) || entry.values.contains(IdNo);
     });
-    if (last != entries.rend() && last->source == FactSource::UserInput && !last->userDecision &&
-        !last->values.contains(IdNo))
-        entries.erase(std::next(last).base());
+    if (lastNameOrIdNoEntry != entries.rend() && lastNameOrIdNoEntry->source == FactSource::UserInput &&
+        !lastNameOrIdNoEntry->userDecision && !lastNameOrIdNoEntry->values.contains(IdNo))
+        entries.erase(std::next(lastNameOrIdNoEntry).base());
     const auto identity = currentIdentity();
     // After a guest was scanned, selected or confirmed by mistake, the user can enter the previous name to restore the
     // previous guest.
@@ -384,18 +384,19 @@ void GuestFactLog::setTypedName(const QString &name)
 // Restores an earlier guest with all known facts, if that guest's name or number is entered again.
 bool GuestFactLog::restoreEarlierGuest(const QByteArray &field, const QString &enteredValue)
 {
-    const auto earlier = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
+    const auto entryOfEarlierGuest = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
         return entry.source != FactSource::UserInput && entry.hasName() && entry.values.value(field) == enteredValue;
     });
-    if (enteredValue.isEmpty() || earlier == entries.rend() ||
-        MasterUtil::isSameName(earlier->values[Name].toString(), currentIdentity().formerName()))
+    if (enteredValue.isEmpty() || entryOfEarlierGuest == entries.rend() ||
+        MasterUtil::isSameName(entryOfEarlierGuest->values[Name].toString(), currentIdentity().formerName()))
         return false;
-    auto earlierEntries = entries.first(entries.rend() - earlier);
-    std::copy_if(earlier.base(), entries.end(), std::back_inserter(earlierEntries), [&](const GuestFacts &entry) {
-        return entry.source == FactSource::FormDefault ||
-               (!entry.values.contains(IdNo) && !entry.values.contains("idCode") &&
-                !(field == Name && entry.values.contains(Name)) && !isConfirmedDifferent(entry));
-    });
+    auto earlierEntries = entries.first(entries.rend() - entryOfEarlierGuest);
+    std::copy_if(entryOfEarlierGuest.base(), entries.end(), std::back_inserter(earlierEntries),
+                 [&](const GuestFacts &entry) {
+                     return entry.source == FactSource::FormDefault ||
+                            (!entry.values.contains(IdNo) && !entry.values.contains("idCode") &&
+                             !(field == Name && entry.values.contains(Name)) && !isConfirmedDifferent(entry));
+                 });
     const bool isRestored = currentIdentity(earlierEntries).value(field) == enteredValue;
     if (isRestored)
         entries = earlierEntries;
@@ -486,19 +487,21 @@ void GuestFactLog::addFacts(const GuestFacts &facts)
     // earlier guest.
     const auto earlierEntry = std::ranges::find_if(entries, [&](const GuestFacts &entry) {
         return entry.source != FactSource::UserInput &&
-               MasterUtil::isPartialName(nameSexAndBirth(entry.values), nameSexAndBirth(facts.values));
+               MasterUtil::isPartialName(guestWithNameSexAndBirth(entry.values),
+                                         guestWithNameSexAndBirth(facts.values));
     });
     if (facts.source == FactSource::ReportDocument && earlierEntry != entries.end() &&
-        !MasterUtil::isPartialName(nameSexAndBirth(earlierEntry->values), nameSexAndBirth(currentIdentity())))
+        !MasterUtil::isPartialName(guestWithNameSexAndBirth(earlierEntry->values),
+                                   guestWithNameSexAndBirth(currentIdentity())))
         restoreEarlierGuest(Name, earlierEntry->values[Name].toString());
     if (facts.source == FactSource::IdNumber && facts.hasName()) // removes the guest found by the previous number
         entries.removeIf([&](const GuestFacts &entry) {
             return entry.source == FactSource::IdNumber && entry.values.value(IdNo) != facts.values[IdNo];
         });
-    const auto sameIdNo = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
+    const auto entryWithSameIdNo = std::find_if(entries.rbegin(), entries.rend(), [&](const GuestFacts &entry) {
         return facts.source == FactSource::IdNumber && entry.values.value(IdNo) == facts.values[IdNo];
     });
-    entries.insert(sameIdNo == entries.rend() ? entries.end() : sameIdNo.base(), facts);
+    entries.insert(entryWithSameIdNo == entries.rend() ? entries.end() : entryWithSameIdNo.base(), facts);
 }
 
 void GuestFactLog::setUserDecision(IdentityMatch decision)
@@ -506,15 +509,15 @@ void GuestFactLog::setUserDecision(IdentityMatch decision)
     const auto isEnteredName = [](const GuestFacts &entry) {
         return entry.source == FactSource::UserInput && entry.hasName();
     };
-    const auto lastName = std::find_if(entries.rbegin(), entries.rend(), isEnteredName);
-    if (lastName != entries.rend() &&
-        !(decision == IdentityMatch::Different && restoreEarlierGuest(Name, lastName->values[Name].toString())))
-        lastName->userDecision = decision;
+    const auto lastNameEntry = std::find_if(entries.rbegin(), entries.rend(), isEnteredName);
+    if (lastNameEntry != entries.rend() &&
+        !(decision == IdentityMatch::Different && restoreEarlierGuest(Name, lastNameEntry->values[Name].toString())))
+        lastNameEntry->userDecision = decision;
 }
 
 void GuestFactLog::addBookingGuest(const MasterGuest &booked)
 {
-    const auto person = nameSexAndBirth(currentIdentity());
+    const auto person = guestWithNameSexAndBirth(currentIdentity());
     if (person.name.isEmpty() || !MasterUtil::isPartialName(booked, person) ||
         std::ranges::any_of(
             entries, [](const GuestFacts &entry) { return entry.source == FactSource::Booking && entry.hasName(); }))

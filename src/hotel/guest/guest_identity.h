@@ -48,8 +48,8 @@ private:
         FactSource source = FactSource::FormDefault;
     };
     using Facts = std::map<QByteArray, Fact>;
-    IdentityMatch matchTyped(const GuestFacts &next) const;
-    IdentityMatch matchFound(const GuestFacts &next) const;
+    IdentityMatch matchTypedFacts(const GuestFacts &next) const;
+    IdentityMatch matchFoundFacts(const GuestFacts &next) const;
     static Facts mergeFacts(Facts facts, const GuestFacts &next);
     static MasterGuest toMasterGuest(const Facts &facts);
     bool isNameFrom(FactSource source) const;

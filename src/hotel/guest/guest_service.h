@@ -21,7 +21,7 @@ inline constexpr Remote<QVariantList(GuestSearchDto)> findByGuestSearchDtoMIVO{d
 inline constexpr Remote<QVariant(Num, Num, QString)> countGuestByNameFront{destination, "countGuestByNameFront"},
     countGuestByIdNo{destination, "countGuestByIdNo"};
 
-// Profiles
+// Requests for guest profiles.
 inline constexpr Remote<std::optional<GuestInfoDto>(Num guest, HotelIds)> findDtoById{destination, "findDtoById"};
 inline constexpr Remote<void(GuestInfoDto)> save{destination, "save"};
 inline constexpr Remote<GuestInfoDto(GuestInfoDto)> updateGuestInfo{destination, "updateGuestInfo"};

@@ -23,8 +23,8 @@ QString TextInputEvent::enLastNameNn() const { return capitalized(enLastName); }
 
 QString TextInputEvent::nameCombine() const
 {
-    QString all = name + name2() + name3() + shortCut;
-    return all.remove(u' ');
+    QString fullName = name + name2() + name3() + shortCut;
+    return fullName.remove(u' ');
 }
 
 void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent> &done, bool pinyin)
@@ -32,9 +32,9 @@ void NameSplitUtil::splitName(const QString &name, const Callback<TextInputEvent
     static const QRegularExpression latin(QStringLiteral("^[A-Za-z0-9 \\t\\n\\r\\f.'\u2019-]+$"));
     TextInputEvent parts;
     if (latin.match(name).hasMatch()) {
-        const auto blank = name.indexOf(u' ');
-        parts.firstName = parts.enFirstName = name.left(blank);
-        parts.lastName = parts.enLastName = blank < 0 ? QString() : name.mid(blank).trimmed();
+        const auto firstBlank = name.indexOf(u' ');
+        parts.firstName = parts.enFirstName = name.left(firstBlank);
+        parts.lastName = parts.enLastName = firstBlank < 0 ? QString() : name.mid(firstBlank).trimmed();
         done(parts);
         return;
     }

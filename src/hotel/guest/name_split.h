@@ -35,7 +35,7 @@ namespace CodePinYinFacadeService {
 inline constexpr auto destination = "codePinYinFacadeService";
 inline constexpr Remote<QVariantMap(QString name, bool pinyin)> splitName{destination, "splitName",
                                                                           NoBusyMask | ReadOnly};
-// Items that guests can rent
+// Requests for the items that guests can rent.
 inline constexpr Remote<QVariant(CodeRentalPlu)> saveCodeRentalPlu{destination, "saveCodeRentalPlu"},
     updateCodeRentalPlu{destination, "updateCodeRentalPlu"}, deleteCodeRentalPlu{destination, "deleteCodeRentalPlu"};
 inline constexpr Remote<QVariant(QString, QString)> findCodeRentalSort{destination, "findCodeRentalSort"};

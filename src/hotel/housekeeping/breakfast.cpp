@@ -11,15 +11,15 @@ static double parseQuantity(const QString &text)
     return isNumber ? number : std::nan("");
 }
 
-static double difference(const QString &all, const QString &used)
+static double subtractQuantities(const QString &all, const QString &used)
 {
     return std::round((parseQuantity(all) - parseQuantity(used)) * 1e6) / 1e6;
 }
 
-double PackageBfDetail::remainingPortions() const { return difference(quantity, quantityUsed); }
+double PackageBfDetail::remainingPortions() const { return subtractQuantities(quantity, quantityUsed); }
 
 QString remainingMeals(const QString &all, const QString &used)
 {
-    const double left = difference(all, used);
-    return std::isnan(left) ? QStringLiteral("NaN") : QString::number(left, 'g', 15);
+    const double remaining = subtractQuantities(all, used);
+    return std::isnan(remaining) ? QStringLiteral("NaN") : QString::number(remaining, 'g', 15);
 }

@@ -32,10 +32,10 @@ void Rental::lendItem(const Rental &rental, const Callback<> &lent, const Callba
     const auto fetchSimilarRentals = [](const PendingRequest &sent, const Callback<QVariantList> &rentals,
                                         const Callback<Fault> &searchFailed) {
         const auto filterByItem = [=, code = value(sent.what, "pluCode")](const QVariantList &pairs) {
-            QVariantList all;
+            QVariantList rentalRows;
             for (const auto &pair : pairs)
-                all << pair.toList().value(0);
-            rentals(filterRows(all, [&](const QVariant &other) { return value(other, "pluCode") == code; }));
+                rentalRows << pair.toList().value(0);
+            rentals(filterRows(rentalRows, [&](const QVariant &other) { return value(other, "pluCode") == code; }));
         };
         RentalFacadeService::findRentalByAccntId(value(sent.what, "accnt").toDouble(), QStringLiteral(""),
                                                  {UserManager::sessionContext(), filterByItem}, searchFailed);

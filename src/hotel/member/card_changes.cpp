@@ -56,10 +56,10 @@ void listAccountsByName(const PendingRequest &request, const Callback<QVariantLi
                         const Callback<Fault> &failed)
 {
     const auto returnMatches = [=, name = value(request.what, "name").toString()](const QVariantList &rows) {
-        QList<CardAccountMaster> all;
+        QList<CardAccountMaster> cardAccounts;
         for (const auto &row : rows)
-            all << CardAccountMaster::fromListRow(row);
-        accounts(filterRows(all, [&](const CardAccountMaster &account) { return account.name == name; }));
+            cardAccounts << CardAccountMaster::fromListRow(row);
+        accounts(filterRows(cardAccounts, [&](const CardAccountMaster &account) { return account.name == name; }));
     };
     FCommonFacadeService::listBySyslistMeta({}, "list_card_accountMaster_f",
                                             bindSqlValues(u" card_id = ?", {value(request.what, "card")}),

@@ -11,7 +11,7 @@ inline constexpr Remote<std::optional<CardLevel>(Num group, QString code)> findC
                                                                                                "findCardLevelByCode"};
 inline constexpr Remote<QVariantList(QString member)> listCardByMemberId{destination, "listCardByMemberId"};
 
-// Accounts
+// Requests for the accounts on a member card.
 using FoundAccount = std::optional<CardAccountMaster>;
 inline constexpr Remote<FoundAccount(QString card)> findCardAccountMasterBaseByCardId{
     destination, "findCardAccountMasterBaseByCardId"};
@@ -24,7 +24,7 @@ inline constexpr Remote<CardAccountMaster(QString innerCardNo, QString type, QSt
     addAccountByType{destination, "addAccountByType", Writes};
 inline constexpr Remote<void(QVariant id)> closeCardAccountMaster{destination, "closeCardAccountMaster", Writes};
 
-// Entries
+// Requests for the entries of these accounts.
 inline constexpr Remote<void(QString card, QString account, QString amount, QString payCode, QString, QString, QString,
                              QString, QString remark)>
     saveAccountPay{destination, "saveAccountPay", Writes};

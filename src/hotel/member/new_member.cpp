@@ -57,8 +57,8 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     request.key = cardType + ' ' + cardLevel;
     request.begun = newTimestamp();
     // If only the name is known, the date distinguishes people with the same name.
-    const auto distinction = person.mobile.isEmpty() ? request.begun.toString(u"yyyy-MM-dd") : person.mobile;
-    request.subject = "member " + (person.idNo.isEmpty() ? person.name + ' ' + distinction : person.idNo);
+    const auto mobileOrDate = person.mobile.isEmpty() ? request.begun.toString(u"yyyy-MM-dd") : person.mobile;
+    request.subject = "member " + (person.idNo.isEmpty() ? person.name + ' ' + mobileOrDate : person.idNo);
     request.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
     request.what = QVariant::fromValue(person);
     const auto earlier = request.findEarlier();
@@ -79,8 +79,8 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
         .request = request, .send = sendRequest, .fetchCandidates = listCards, .matchCandidate = loadCard};
     if (isReplyLost || person.idNo.isEmpty())
         return sendOnce(registered, failed);
-    const auto registerIfFree = [=](const QList<VipGuestInfoDto> &members) {
+    const auto registerUnlessMember = [=](const QList<VipGuestInfoDto> &members) {
         members.isEmpty() ? sendOnce(registered, failed) : alreadyMember();
     };
-    listMembers(person.idNo, {alreadyMember, registerIfFree}, failed);
+    listMembers(person.idNo, {alreadyMember, registerUnlessMember}, failed);
 }

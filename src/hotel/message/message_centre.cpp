@@ -91,7 +91,7 @@ void MessageCentre::fetchMessages()
     };
     const auto answers = std::make_shared<Answers>();
     auto *owner = UserManager::sessionContext();
-    const auto show = latestRefresh([this, answers, owner] {
+    const auto showFetchedMessages = latestRefresh([this, answers, owner] {
         if (std::exchange(login, owner) != owner)
             messagesBySource.clear();
         messagesBySource.resize(Sources);
@@ -106,9 +106,9 @@ void MessageCentre::fetchMessages()
         combineMessages();
         Q_EMIT changed();
     });
-    const auto finishRequest = [answers, show] {
+    const auto finishRequest = [answers, showFetchedMessages] {
         if (!--answers->awaited)
-            show();
+            showFetchedMessages();
     };
     const auto storeRows = [answers, finishRequest](Source source, const QVariantList &rows) {
         answers->rows[source] = rows;

@@ -32,17 +32,17 @@ NotificationUtil &NotificationUtil::getInstance()
 std::optional<int> NotificationUtil::parsePollTicks(const QString &seconds)
 {
     bool isNumber;
-    const double cycle = seconds.toDouble(&isNumber);
-    return isNumber && cycle > 0 && cycle < 1e6 ? std::optional(int(std::ceil(cycle)) + 1) : std::nullopt;
+    const double interval = seconds.toDouble(&isNumber);
+    return isNumber && interval > 0 && interval < 1e6 ? std::optional(int(std::ceil(interval)) + 1) : std::nullopt;
 }
 
 void NotificationUtil::start()
 {
     isPolling = false; // may still be set from the previous login
     Database::getInstance().loadClass<AsyncMessage>();
-    const auto cycle = parsePollTicks(optionValue("system", "message_cycle"));
-    if (cycle) {
-        pollTask.setInterval(*cycle);
+    const auto pollTicks = parsePollTicks(optionValue("system", "message_cycle"));
+    if (pollTicks) {
+        pollTask.setInterval(*pollTicks);
         pollTask.start();
     }
     poll();

@@ -233,10 +233,10 @@ ResrvListDto RegisteredGuests::makeReservedRoom(const QVariant &line, const Poli
 FMasterDto RegisteredGuests::withGuestData(FMasterDto stay, const FMasterDto &edited, const QString &booker)
 {
     // The check-in has already entered the guest's name, but the other data is still that of the reservation.
-    auto booked = stay;
-    booked.masterBase.sta = StaySta::RESERVED;
-    booked.masterGuest.name = booker;
-    if (isOtherGuest(booked, edited))
+    auto stayBeforeCheckIn = stay;
+    stayBeforeCheckIn.masterBase.sta = StaySta::RESERVED;
+    stayBeforeCheckIn.masterGuest.name = booker;
+    if (isOtherGuest(stayBeforeCheckIn, edited))
         replaceGuest(stay, edited);
     applyFormData(stay, edited);
     auto &base = stay.masterBase;
@@ -250,9 +250,10 @@ FMasterDto RegisteredGuests::withGuestData(FMasterDto stay, const FMasterDto &ed
 void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,
                                      const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto update = [=](const std::optional<FMasterDto> &current) {
+    const auto saveWithGuestData = [=](const std::optional<FMasterDto> &current) {
         FMasterFacadeService::updateMaster({}, withGuestData(current.value_or(checkedIn), edited, booker), saved,
                                            failed);
     };
-    StayDesk::load(checkedIn.masterBase.id, false, {UserManager::sessionContext(), inCallContext(update)}, failed);
+    StayDesk::load(checkedIn.masterBase.id, false, {UserManager::sessionContext(), inCallContext(saveWithGuestData)},
+                   failed);
 }

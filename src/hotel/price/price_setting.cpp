@@ -48,15 +48,15 @@ bool hasZeroPrice(const std::array<QString, 7> &weekdays, const QDateTime &begin
 
 QList<RPVo> WeekdayPrices::preview(const QList<RPVo> &current, const QDateTime &from, int days) const
 {
-    QHash<QDate, RPVo> known;
+    QHash<QDate, RPVo> currentPricesByDate;
     for (const auto &day : current)
-        if (!known.contains(day.date.date()))
-            known.insert(day.date.date(), day);
+        if (!currentPricesByDate.contains(day.date.date()))
+            currentPricesByDate.insert(day.date.date(), day);
     QList<RPVo> calendar;
     for (int i = 0; i < days; ++i) {
         const auto date = DateUtils::addDays(from, i);
         const auto &price = prices[size_t(weekdayOf(date))];
-        auto day = known.value(date.date());
+        auto day = currentPricesByDate.value(date.date());
         day.date = date;
         day.isPreview = !price.isEmpty() && dateCompare(date, begin) >= 0 && dateCompare(date, end) <= 0;
         if (day.isPreview)

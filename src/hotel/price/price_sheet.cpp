@@ -53,14 +53,14 @@ QList<CodeRatecodeDetailDtoS> PriceSheet::saveRequests(const CodeRatecode &ratec
         const auto finishPeriod = [&] {
             if (!period.begin.isValid())
                 return;
-            const auto same = std::find_if(periods.begin(), periods.end(), [&](const WeekdayPrices &other) {
+            const auto equalPeriod = std::find_if(periods.begin(), periods.end(), [&](const WeekdayPrices &other) {
                 return other.begin == period.begin && other.end == period.end && other.prices == period.prices;
             });
-            if (same == periods.end()) {
+            if (equalPeriod == periods.end()) {
                 period.rmtypes = roomTypes[rmtype];
                 periods += period;
             } else {
-                same->rmtypes += u',' + roomTypes[rmtype];
+                equalPeriod->rmtypes += u',' + roomTypes[rmtype];
             }
             period = {};
             hasUnchangedDay = {};
@@ -68,9 +68,9 @@ QList<CodeRatecodeDetailDtoS> PriceSheet::saveRequests(const CodeRatecode &ratec
         for (int day = 0; day < dayCount; ++day) {
             const auto weekday = size_t(weekdayOf(date(day)));
             const auto price = editedPrices[cellIndex(day, rmtype)].toString();
-            const auto &before = period.prices[weekday];
+            const auto &priceOfWeekday = period.prices[weekday];
             // A request sets the same price for all days with this weekday.
-            if (before.isEmpty() ? !price.isEmpty() && hasUnchangedDay[weekday] : before != price)
+            if (priceOfWeekday.isEmpty() ? !price.isEmpty() && hasUnchangedDay[weekday] : priceOfWeekday != price)
                 finishPeriod();
             hasUnchangedDay[weekday] |= price.isEmpty() && period.begin.isValid();
             if (price.isEmpty())

@@ -42,10 +42,10 @@ struct ClassRates
     const char *category, *catalog, *ratecode;
     int nights;
 };
-constexpr ClassRates classes[] = {{'F', '1', "rate_code_category", "walkin", "default_code_rate", 1},
-                                  {'D', '9', "rate_code_category_9", "ratecode", "DU-RACK", 0},
-                                  {'L', '7', "", "walkin", "default_ratecode_l", 30},
-                                  {'G', '2', "", "", "", 1}};
+constexpr ClassRates classDefaults[] = {{'F', '1', "rate_code_category", "walkin", "default_code_rate", 1},
+                                        {'D', '9', "rate_code_category_9", "ratecode", "DU-RACK", 0},
+                                        {'L', '7', "", "walkin", "default_ratecode_l", 30},
+                                        {'G', '2', "", "", "", 1}};
 
 // Fields and the sources that may fill them in automatically. `dep` and `cutoffDate` only get a time of day.
 const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "category"}, true},
@@ -132,10 +132,10 @@ Pricing::PricedFields Pricing::pricedFields() const
         return {base.arr,      base.dep,         base.rmtype,    base.upRmtype, base.ratecodeCategory,
                 base.ratecode, base.packages,    base.dscReason, base.rackRate, base.negoRate,
                 base.realRate, base.rateChanged, base.oldRate};
-    auto &own = stay().rsvSrcList[currentBlockIndex];
-    return {own.rsvArrDate, own.rsvDepDate,  own.rmtype,    own.upRmtype, own.ratecodeCategory,
-            own.ratecode,   own.packages,    own.dscReason, own.rackRate, own.negoRate,
-            own.realRate,   own.rateChanged, own.oldRate};
+    auto &block = stay().rsvSrcList[currentBlockIndex];
+    return {block.rsvArrDate, block.rsvDepDate,  block.rmtype,    block.upRmtype, block.ratecodeCategory,
+            block.ratecode,   block.packages,    block.dscReason, block.rackRate, block.negoRate,
+            block.realRate,   block.rateChanged, block.oldRate};
 }
 
 void Pricing::loadRecord(const FMasterDto &received, int shownBlock)
@@ -189,12 +189,12 @@ void Pricing::loadRecord(const FMasterDto &received, int shownBlock)
     const bool isOfferCached = offer != offerCache.end();
     if (isOfferCached)
         hourlyOffer = offer->second;
-    const auto queryOf = [](const auto &sold, QDate night, bool byHour) {
+    const auto createQuery = [](const auto &sold, QDate night, bool byHour) {
         return PriceQuery{sold.ratecode, sold.upRmtype.isEmpty() ? sold.rmtype : sold.upRmtype, night, byHour};
     };
     const auto storedQuery = currentBlockIndex < 0
-                                 ? queryOf(before, firstNight({before.arr, before.dep}), received.isDayuse())
-                                 : queryOf(source, source.rsvArrDate.date(), false);
+                                 ? createQuery(before, firstNight({before.arr, before.dep}), received.isDayuse())
+                                 : createQuery(source, source.rsvArrDate.date(), false);
     const bool isPriceUnknown = !isOfferCached && (isNew() || needsNewPrice(storedQuery, pricedQuery));
     isPriceAgreed = isPriceUnknown && !isNew() && isOnlyDateChanged(storedQuery, pricedQuery);
     if (isPriceUnknown || !currentFields.realRate.isSet())
@@ -297,7 +297,7 @@ void Pricing::applyEditedSelection()
 // Applies the defaults of the new kind of rate, and removes the values of the previous one.
 void Pricing::resetForRateKind()
 {
-    const auto &rate = rateKind(), &before = RateKind::forCategoryFlag(QString(QLatin1Char(handledCategoryFlag)));
+    const auto &rate = rateKind(), &previousRate = RateKind::forCategoryFlag(QString(QLatin1Char(handledCategoryFlag)));
     ++rateKindNumber;
     handledCategoryFlag = rate.categoryFlag;
     isPriceAgreed = false;
@@ -324,14 +324,14 @@ void Pricing::resetForRateKind()
         for (auto &other : blocks)
             if (!hasAssignedRooms(other))
                 other.realRate = 0;
-    } else if (before.priceUnit == RateKind::Free) {
+    } else if (previousRate.priceUnit == RateKind::Free) {
         for (int i = 0; i < blocks.size(); ++i) {
             const auto previous =
                 pricesBeforeFree.stay == stay().serialVersionUID ? pricesBeforeFree.blocks.value(i) : RsvSrc();
-            const bool isKnown =
+            const bool canRestorePrice =
                 previous.id == blocks[i].id && previous.rmtype == blocks[i].rmtype && previous.realRate > Money(0);
             if (i != currentBlockIndex && !hasAssignedRooms(blocks[i]))
-                blocks[i].realRate = isKnown ? previous.realRate : Money(); // fetched when the block is shown
+                blocks[i].realRate = canRestorePrice ? previous.realRate : Money(); // fetched when the block is shown
         }
     }
     Q_EMIT pricedStayChanged();
@@ -363,14 +363,14 @@ void Pricing::restoreTerms(const SaleTerms &before)
 
 void Pricing::chooseClass(const QString &rsvClass)
 {
-    const auto classRates = std::find_if(std::begin(classes), std::end(classes), [&](const ClassRates &defaults) {
-        return rsvClass == QLatin1Char(defaults.rsvClass);
-    });
+    const auto classRates =
+        std::find_if(std::begin(classDefaults), std::end(classDefaults),
+                     [&](const ClassRates &defaults) { return rsvClass == QLatin1Char(defaults.rsvClass); });
     auto &base = stay().masterBase;
     // A group may turn out to be individual guests. The reserved rates stay.
     if (currentBlockIndex >= 0 && !stay().isNew() && rsvClass != u"G")
         base.rsvClass = StayClass::ORDINARY;
-    if (classRates == std::end(classes) || (!stay().isNew() && classRates->rsvClass != 'G' && !isExistingStay()))
+    if (classRates == std::end(classDefaults) || (!stay().isNew() && classRates->rsvClass != 'G' && !isExistingStay()))
         return;
     // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
     // original values are restored.

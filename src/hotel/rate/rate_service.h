@@ -37,7 +37,7 @@ inline constexpr Remote<QVariant(RateQueryDto, Num, Num)> rateQueryp{destination
 inline constexpr Remote<QVariantList(HotelIds, bool kind, QDateTime begin, QDateTime end)> listPriceChart{
     destination, "listPriceChart"};
 
-// Price adjustments that need an approval
+// Requests for price adjustments, which another user has to approve.
 inline constexpr Remote<QList<CodeRatecodeDetailAdjustSub>(Num adjustment, HotelIdTexts)>
     listCodeRatecodeDetailAdjustSub{destination, "listCodeRatecodeDetailAdjustSub"};
 inline constexpr Remote<void(CodeRatecodeDetailAdjust)> saveRatecodeAdjust{destination, "saveRatecodeAdjust"},
@@ -50,7 +50,7 @@ inline constexpr Remote<QList<CodeRatecodeDetailAdjustDto>(Num group, QString is
     destination, "listRatecodeAdjustUnAudit"};
 inline constexpr Remote<bool(CodeRatecodeDetailAdjust)> checkRuleHotel{destination, "checkRuleHotel", ReadOnly};
 
-// Logs and overviews
+// Requests for logs and overviews of rate codes.
 inline constexpr Remote<QVariant(QString, Num, Num)> findCodeRatecodeRecentLog{destination,
                                                                                "findCodeRatecodeRecentLog"},
     deleteCodeRateCodeDetailTempByHotelId{destination, "deleteCodeRateCodeDetailTempByHotelId"},

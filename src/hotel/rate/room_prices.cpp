@@ -18,11 +18,11 @@ QString RpListVo::category() const { return value(data, "category").toString(); 
 QList<PriceColumn> priceColumns(const QList<RoomPriceVO> &lines)
 {
     QList<PriceColumn> columns;
-    QSet<QString> known;
+    QSet<QString> knownRatecodes;
     for (const auto &line : lines)
         for (const auto &price : line.prices)
-            if (const auto code = price.code(); !known.contains(code)) {
-                known.insert(code);
+            if (const auto code = price.code(); !knownRatecodes.contains(code)) {
+                knownRatecodes.insert(code);
                 columns += {code, price.listOrder(), price.category()};
             }
     std::stable_sort(columns.begin(), columns.end(),

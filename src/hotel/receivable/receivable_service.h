@@ -83,7 +83,7 @@ inline constexpr Remote<QVariantList(QString account)> findArApplyByAccount{dest
 // Lists the charges of an account, or of a single write-off, with the payments that were assigned to them.
 inline constexpr Remote<QVariantList(ArApplyDetailDto like)> listArApplyDetail{destination, "listArApplyDetail"};
 
-// Payments by phone
+// Requests for payments that customers make with their phone.
 inline constexpr auto payments = "arAccountPmsFacade";
 inline constexpr Remote<QVariant(HotelIds, Num account)> getLastScan{payments, "getLastScan", Writes};
 inline constexpr Remote<QVariantMap(HotelIds, Num entry)> scanPayRefundCheck{payments, "scanPayRefundCheck"};

@@ -66,12 +66,12 @@ QList<ArAccount> EntryFilter::filterEntries(const QList<ArAccount> &entries) con
 {
     if (!dateBegin.isValid() || !dateEnd.isValid())
         return {};
-    const std::pair<QString, QString ArAccount::*> same[] = {{user, &ArAccount::createUser},
-                                                             {cashier, &ArAccount::cashier},
-                                                             {rmno, &ArAccount::rmno},
-                                                             {guestName, &ArAccount::guestName},
-                                                             {taNo, &ArAccount::taNo}};
-    const auto isGiven = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
+    const std::pair<QString, QString ArAccount::*> textCriteria[] = {{user, &ArAccount::createUser},
+                                                                     {cashier, &ArAccount::cashier},
+                                                                     {rmno, &ArAccount::rmno},
+                                                                     {guestName, &ArAccount::guestName},
+                                                                     {taNo, &ArAccount::taNo}};
+    const auto isCriterionSet = [](const QString &text) { return !text.trimmed().isEmpty() && text != u"null"; };
     const Money amount = mon.toDouble();
     QList<ArAccount> found;
     for (const auto &entry : entries) {
@@ -80,10 +80,10 @@ QList<ArAccount> EntryFilter::filterEntries(const QList<ArAccount> &entries) con
                          : dateType == u"genDateT" ? entry.genDate.date()
                                                    : QDate();
         const bool isMatch = day.isValid() && day >= dateBegin.date() && day <= dateEnd.date() &&
-                             std::ranges::all_of(same, [&](const auto &field) {
-                                 return !isGiven(field.first) || entry.*field.second == field.first;
+                             std::ranges::all_of(textCriteria, [&](const auto &field) {
+                                 return !isCriterionSet(field.first) || entry.*field.second == field.first;
                              });
-        if (isMatch && (!isGiven(mon) || entry.chargedAmount() == amount || entry.paidAmount() == amount))
+        if (isMatch && (!isCriterionSet(mon) || entry.chargedAmount() == amount || entry.paidAmount() == amount))
             found << entry;
     }
     return found;

@@ -85,9 +85,9 @@ QList<ResrvListDto> SelectedRooms::reservedWithNumber() const
 
 QList<ResrvListDto> SelectedRooms::readyForCheckIn() const
 {
-    auto ready = reservedWithNumber();
-    ready.removeIf([](const ResrvListDto &room) { return room.name.isEmpty(); });
-    return ready;
+    auto readyRooms = reservedWithNumber();
+    readyRooms.removeIf([](const ResrvListDto &room) { return room.name.isEmpty(); });
+    return readyRooms;
 }
 
 QList<ResrvListDto> toServerFormat(QList<ResrvListDto> rooms)
@@ -119,17 +119,17 @@ QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto
         return std::tuple(room.masterRsvSrcId.toLongLong(), room.id.orZero() <= 0, room.id.orZero());
     });
     QList<std::optional<ResrvListDto>> found(lines.size());
-    for (const auto isMeant : {isSameRoom, isInSameBlock})
+    for (const auto isMatchingRoom : {isSameRoom, isInSameBlock})
         for (qsizetype i = 0; i < lines.size(); ++i)
-            if (const auto room = std::ranges::find_if(rooms, std::bind_front(isMeant, lines[i]));
+            if (const auto room = std::ranges::find_if(rooms, std::bind_front(isMatchingRoom, lines[i]));
                 !found[i] && room != rooms.end()) {
                 found[i] = *room;
                 rooms.erase(room);
             }
     QList<RoomLine> updated;
-    int last = 0;
+    int lastLineNumber = 0;
     for (qsizetype i = 0; i < lines.size(); ++i) {
-        last = std::max(last, lines[i].line);
+        lastLineNumber = std::max(lastLineNumber, lines[i].line);
         if (!found[i])
             continue;
         const auto &name = found[i]->name;
@@ -137,7 +137,7 @@ QList<RoomLine> updateRoomLines(const QList<RoomLine> &lines, QList<ResrvListDto
                             name == lines[i].name ? lines[i].isNamed : name != booker && !bookers.contains(name)};
     }
     for (const auto &room : rooms)
-        updated << RoomLine{room, ++last, !bookers.contains(room.name)};
+        updated << RoomLine{room, ++lastLineNumber, !bookers.contains(room.name)};
     return updated;
 }
 

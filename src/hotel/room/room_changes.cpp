@@ -43,8 +43,8 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
         QStringList refused;
     };
     const QByteArray mode = change.mode;
-    const bool isSingleRequest = mode == "C";
-    const auto progress = std::make_shared<Progress>(Progress{isSingleRequest ? 1 : rooms.size(), {}});
+    const bool sendsAllRoomsTogether = mode == "C";
+    const auto progress = std::make_shared<Progress>(Progress{sendsAllRoomsTogether ? 1 : rooms.size(), {}});
     const auto finishRoom = [progress, done](const QString &refusal) {
         if (!refusal.isEmpty())
             progress->refused << refusal;
@@ -60,7 +60,7 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
     namespace Service = FRoomFacadeService;
     // After a room was closed, checks whether a guest is expected in it during that time. If so, the user is told to
     // find another room for the guest.
-    const auto findExpectedGuests = [&, caption = change.selectionTextKey](const QString &room) {
+    const auto findExpectedGuests = [&, captionKey = change.selectionTextKey](const QString &room) {
         return Callback<>{login, [=] {
                               const auto checkArrivals = [=](RoomToopTip tip) {
                                   tip.lrid.clear();
@@ -71,17 +71,17 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
                                   // after.
                                   const StayTime days{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
                                   const auto conflict = roomConflictError(room, tip, days, {});
-                                  const auto closed = Language::text(caption) + u' ' + room + ", " +
-                                                      DateUtils::format(details.begin, "MM-DD") + " – " +
-                                                      DateUtils::format(details.end, "MM-DD");
-                                  finishRoom(conflict.isEmpty() ? conflict : closed + u'\n' + conflict);
+                                  const auto closureText = Language::text(captionKey) + u' ' + room + ", " +
+                                                           DateUtils::format(details.begin, "MM-DD") + " – " +
+                                                           DateUtils::format(details.end, "MM-DD");
+                                  finishRoom(conflict.isEmpty() ? conflict : closureText + u'\n' + conflict);
                               };
                               Service::findRoomToopTipByRoomNo(
                                   room, {}, {login, checkArrivals},
                                   {login, [finishRoom](const Fault &) { finishRoom({}); }});
                           }};
     };
-    if (isSingleRequest) {
+    if (sendsAllRoomsTogether) {
         const auto roomNumbers = rooms.join(u',');
         // In hotels with a cleaning log, every cleaning is recorded there, even if no housekeeper was selected.
         if (isOptionOn("house", "is_house_keeping"))

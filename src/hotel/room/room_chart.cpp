@@ -30,31 +30,31 @@ const QList<ChartedState> &chartedStates()
 
 QList<Bar> createBars(const QVariantList &rows, int maxCount, const QString &othersName)
 {
-    QList<Bar> list;
+    QList<Bar> bars;
     double longest = 0;
-    qsizetype next = 0;
-    for (; next < rows.size() && list.size() < maxCount; ++next) {
-        const auto &row = rows[next];
+    qsizetype nextRow = 0;
+    for (; nextRow < rows.size() && bars.size() < maxCount; ++nextRow) {
+        const auto &row = rows[nextRow];
         const auto name = value(row, "names").toString(), english = value(row, "descriptShortEn").toString();
         if (name.isEmpty())
             continue;
-        list.append({LanguageUtil::localizedName(name, english), value(row, "rmno").toDouble()});
-        longest = std::max(longest, list.last().count);
+        bars.append({LanguageUtil::localizedName(name, english), value(row, "rmno").toDouble()});
+        longest = std::max(longest, bars.last().count);
     }
-    for (auto &bar : list)
+    for (auto &bar : bars)
         bar.relativeLength = longest > 0 ? bar.count / longest : 0;
-    addOthers(list, rows, next, othersName);
-    return list;
+    addOthers(bars, rows, nextRow, othersName);
+    return bars;
 }
 
 QList<Bar> createSlices(const QVariantList &rows, int maxCount, const std::function<QString(const QString &code)> &name,
                         const QString &othersName)
 {
-    QList<Bar> list;
+    QList<Bar> slices;
     for (const auto &row : rows.first(std::min<qsizetype>(maxCount, rows.size())))
-        list.append({name(value(row, "names").toString()), value(row, "rmno").toDouble()});
-    addOthers(list, rows, list.size(), othersName);
-    return list;
+        slices.append({name(value(row, "names").toString()), value(row, "rmno").toDouble()});
+    addOthers(slices, rows, slices.size(), othersName);
+    return slices;
 }
 
 } // namespace RoomChart

@@ -17,11 +17,11 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
         return demand;
     // The number of additional rooms for each room type and night. A reservation can consist of several blocks of
     // rooms. If one of them becomes smaller, another one can use its rooms.
-    QMap<std::pair<QString, QDate>, int> additional;
+    QMap<std::pair<QString, QDate>, int> additionalRooms;
     const auto addNights = [&](const QString &rmtype, const QDateTime &arr, const QDateTime &dep, int rooms) {
         const auto today = DateUtils::bizDate.value().date();
         for (auto night = std::max(arr.date(), today); night < dep.date(); night = night.addDays(1))
-            additional[{rmtype, night}] += rooms;
+            additionalRooms[{rmtype, night}] += rooms;
     };
     // Uses the time for which the whole room is needed, because another guest in it may stay longer.
     const auto requestedPeriod = StayDesk::roomOccupancyPeriod(stay),
@@ -39,7 +39,7 @@ QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto 
         for (const auto &block : current.rsvSrcList)
             addNights(block.rmtype, block.rsvArrDate, block.rsvDepDate, -block.rmnum);
     }
-    for (auto night = additional.cbegin(); night != additional.cend(); ++night) {
+    for (auto night = additionalRooms.cbegin(); night != additionalRooms.cend(); ++night) {
         const auto &[rmtype, day] = night.key();
         if (*night <= 0 || rmtype.isEmpty())
             continue;
@@ -78,7 +78,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
     };
     BusinessDay::fetchBusinessDate(
         {login, [finishRefresh, busy = Service::blockWindow({login, finishRefresh})] { finishRefresh(); }});
-    const Callback<Fault> unknown{login, [addResult](const Fault &) { addResult({}); }};
+    const Callback<Fault> ignoreFault{login, [addResult](const Fault &) { addResult({}); }};
     const auto checkRoomTypes = [=](const StayTime &roomPeriod) {
         const auto demand = additionalRoomDemand(stay, current, roomPeriod);
         progress->pending += demand.size();
@@ -86,7 +86,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
             RateQueryDto query;
             query.arr = needed.from.startOfDay();
             query.dateDayCount = double(needed.from.daysTo(needed.to));
-            const auto checkFree = [=](const QVariantList &freeRoomTypes) {
+            const auto compareWithDemand = [=](const QVariantList &freeRoomTypes) {
                 int availableRooms = 0;
                 for (const auto &type : freeRoomTypes)
                     if (value(type, "code").toString() == needed.rmtype) {
@@ -99,7 +99,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
                         : LanguageUtil::getMessage(Language::text(availableRooms > 0 ? "rmtype_left" : "rmtype_full"),
                                                    needed.rmtype, availableRooms));
             };
-            FRoomFacadeService::rateQuery({}, {}, query, {login, checkFree}, unknown);
+            FRoomFacadeService::rateQuery({}, {}, query, {login, compareWithDemand}, ignoreFault);
         }
     };
     const auto checkRoomTypesOnly = [=](const Fault &) {
@@ -119,14 +119,15 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
         const auto &base = stay.masterBase;
         const auto fault = roomConflictError(room, stay, current);
         progress->isRefused = !fault.isEmpty() && base.sta == StaySta::IN_HOUSE && base.rmno != current.masterBase.rmno;
-        const auto finishRoom = [=](const StayTime &days) {
+        const auto finishRoomCheck = [=](const StayTime &days) {
             checkRoomTypes(days);
             addResult(fault);
         };
         StayDesk::loadMainStay(
             current,
-            {login, [finishRoom](const FMasterDto &shared) { finishRoom(StayDesk::roomOccupancyPeriod(shared)); }},
-            {login, [finishRoom](const Fault &) { finishRoom({}); }});
+            {login,
+             [finishRoomCheck](const FMasterDto &shared) { finishRoomCheck(StayDesk::roomOccupancyPeriod(shared)); }},
+            {login, [finishRoomCheck](const Fault &) { finishRoomCheck({}); }});
     };
     FRoomFacadeService::findRoomToopTipByRoomNo(stay.masterBase.rmno, {}, {login, checkRoom},
                                                 {login, checkRoomTypesOnly});

@@ -12,7 +12,7 @@ struct RsvLimitQueryDto;
 namespace RoomFacadeService {
 inline constexpr auto destination = "superRoomFacadeService";
 
-// Rooms
+// Requests for the rooms of the hotel.
 inline constexpr Remote<void(RoomNo)> saveRoomNo{destination, "saveRoomNo"}, updateRoomNo{destination, "updateRoomNo"},
     deleteRoomNo{destination, "deleteRoomNo"};
 inline constexpr Remote<void(QList<RoomNo>)> deleteRoomNos{destination, "deleteRoomNos"};
@@ -33,7 +33,7 @@ inline constexpr Remote<void(RoomType, Num hotel, Num group)> saveOrUpdateRoomTy
 inline constexpr Remote<QVariant(RoomType)> isRoomTypeUse{destination, "isRoomTypeUse"};
 inline constexpr Remote<void(RoomType)> deleteRoomType{destination, "deleteRoomType"};
 
-// Overbooking
+// Requests for the number of rooms that may be overbooked.
 inline constexpr Remote<std::optional<RmtypeControlNumDto>(HotelIds)> findRoomTypeRsvLimit{destination,
                                                                                            "findRoomTypeRsvLimit"};
 inline constexpr Remote<void(RmtypeControlNumDto)> updateRmtypeControlNumDto{destination, "updateRmtypeControlNumDto"};

@@ -25,7 +25,7 @@ inline constexpr Remote<std::optional<CodeRatecode>(QString ratecode, QDateTime 
     findCodeRatecodeByCodeAndDate{destination, "findCodeRatecodeByCodeAndDate"};
 inline constexpr Remote<QVariantList(HotelIds)> checkRateCodeExpireDate{destination, "checkRateCodeExpireDate"};
 
-// Stays by the hour
+// Requests for stays by the hour.
 inline constexpr Remote<QList<RoomTypeHourDto>(HotelIds)> rateQueryHourRoom{destination, "rateQueryHour"};
 inline constexpr Remote<QList<RateCodeHourDto>(HotelIds, RateQueryDto)> listHourRateCodeByRateQueryDto{
     destination, "listHourRateCodeByRateQueryDto"};
@@ -38,7 +38,7 @@ inline constexpr Remote<std::optional<RoomDayuseDefine>(HotelIds, QString rmtype
 inline constexpr Remote<void(HotelIds, QString ratecode, TextOrNull rmtype)> deleteRoomDayUseDefineByRmtypeAndRateCode{
     destination, "deleteRoomDayUseDefineByRmtypeAndRateCode"};
 
-// Rooms for a stay
+// Requests that find a room for a stay.
 inline constexpr Remote<QVariantList(QVariant, QVariant, RoomQueryDto)> listByRoomQuery{destination,
                                                                                         "listByRoomQueryDto"};
 inline constexpr Remote<QVariantList(HotelIds, RoomQueryDto)> listByRoomQueryDto{destination, "listByRoomQueryDto"};

@@ -21,7 +21,7 @@ QStringView readColumn(const QString &text, TextColumn column)
 
 // Returns a share of the rooms, rounded down. `share` is a text such as "0.29". Calculates with integers, because 100 *
 // 0.29 as floating-point numbers is slightly less than 29.
-int wholeRooms(int rooms, const QString &share)
+int roomsForShare(int rooms, const QString &share)
 {
     constexpr qint64 millionths = 1'000'000;
     const double part = share.toDouble();
@@ -45,19 +45,19 @@ std::optional<QuotaDay> QuotaDay::parse(const QString &text)
 QString QuotaDay::toText() const
 {
     QString text(quotaColumn.from + quotaColumn.width, u' ');
-    const auto write = [&](TextColumn column, const QString &value) {
+    const auto writeColumn = [&](TextColumn column, const QString &value) {
         text.replace(column.from, column.width, value.leftJustified(column.width));
     };
-    write(roomsColumn, QString::number(rooms));
-    write(soldColumn, QString::number(soldRooms));
-    write(openColumn, isOpen ? "T" : "F");
-    write(quotaColumn, "T");
+    writeColumn(roomsColumn, QString::number(rooms));
+    writeColumn(soldColumn, QString::number(soldRooms));
+    writeColumn(openColumn, isOpen ? "T" : "F");
+    writeColumn(quotaColumn, "T");
     return text;
 }
 
 QuotaBounds QuotaBounds::forActivity(int rooms, const MarketActivity &activity)
 {
-    return {wholeRooms(rooms, activity.hotelLowerLimitPer), wholeRooms(rooms, activity.hotelUpperLimitPer)};
+    return {roomsForShare(rooms, activity.hotelLowerLimitPer), roomsForShare(rooms, activity.hotelUpperLimitPer)};
 }
 
 std::optional<QList<QDate>> parseQuotaDates(const QString &text)

@@ -11,7 +11,7 @@ struct BudgetTarget;
 namespace BudgetFacadeService {
 inline constexpr auto destination = "budgetFacadeService";
 
-// Items
+// Requests for budget items.
 inline constexpr Remote<QList<BudgetEnter>(BudgetEnter searchCriteria)> findBudgetEnter{destination, "findBudgetEnter"},
     listBudgetEnter{destination, "listBudgetEnter"};
 inline constexpr Remote<QList<BudgetEnterDto>(BudgetEnter searchCriteria)> listBudgetEnterTree{destination,
@@ -39,7 +39,7 @@ inline constexpr Remote<QVariant(QString, QString, QString, bool, Num, Num)> exp
                                                                                            ReadOnly};
 inline constexpr Remote<QVariant(QByteArray)> importFromExcel{destination, "importFromExcel"};
 
-// Targets
+// Requests for budget targets.
 inline constexpr Remote<QVariant(BudgetTarget, Num, Num)> findBudgetTargetByQuery{destination,
                                                                                   "findBudgetTargetByQuery"};
 inline constexpr Remote<QVariant(QString, QString, QString)> deleteBudgetTargetById{destination,

@@ -9,7 +9,7 @@ struct MarketActivityHotelLimit;
 namespace MarketActivityFacadeService {
 inline constexpr auto destination = "superMarketActivityFacadeService";
 
-// Promotions ("activities") that a guest can take part in
+// Requests for promotions ("activities") that a guest can take part in.
 inline constexpr Remote<std::optional<MarketActivity>(HotelIds, QString code)> findMktactByCode{destination,
                                                                                                 "findMktactByCode"};
 // Returns the promotions that are possible for a stay. `channel` is "WLK" for guests who come without a reservation.

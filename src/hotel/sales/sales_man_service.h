@@ -8,7 +8,7 @@ struct SalesManDto;
 namespace SalesmanFacadeService {
 inline constexpr auto destination = "superSalesManFacadeService";
 
-// Salespeople
+// Requests for salespeople.
 inline constexpr Remote<std::optional<SalesManDto>(QString code, HotelIds)> findSalesManDtoByCode{
     destination, "findSalesManDtoByCode"};
 inline constexpr Remote<void(SalesManDto, HotelIds)> saveSalesManDto{destination, "saveSalesManDto"};
@@ -33,7 +33,7 @@ inline constexpr Remote<QVariantList(QString, QString)> listSalesMan{destination
 inline constexpr Remote<QVariant(QString, QString, QDateTime, QDateTime)> buildSalesmanPerformaceReport{
     destination, "buildSalesmanPerformaceReport"};
 
-// Groups
+// Requests for groups of salespeople.
 inline constexpr Remote<std::optional<SalesGroup>(QString code, Num hotel)> findSalesGroupByCode{
     destination, "findSalesGroupByCode"};
 inline constexpr Remote<void(SalesGroup)> saveSalesGroup{destination, "saveSalesGroup"},

@@ -9,7 +9,7 @@ inline constexpr QLatin1String LOGIN{"in"};   // shows the main window
 inline constexpr QLatin1String LOGOUT{"out"}; // shows the login form
 inline constexpr QLatin1String EXIT{"exit"};  // ends the program
 
-// Screens
+// Names of the screens.
 inline constexpr QLatin1String CLIENT_HOME{"homeClient"};
 inline constexpr QLatin1String CLIENT_MASTER{"masterClient"};
 inline constexpr QLatin1String CLIENT_SIMPLE_MASTER{"simpleFMasterClient"};
@@ -77,14 +77,14 @@ inline constexpr QLatin1String CLIENT_SCANPAY{"scanPayClient"};
 inline constexpr QLatin1String CLIENT_LIST_BILL_FILE{"listBillFile"};
 inline constexpr QLatin1String CLIENT_DOORCARD_LOG{"doorcardLogWnd"};
 
-// Views of the login form
+// Names of the views of the login form.
 inline constexpr QLatin1String SWITCH_HOTEL_OPTION{"SWITCH_HOTEL_OPTION"};
 inline constexpr QLatin1String REGIST_HOTEL_OPTION{"REGIST_HOTEL_OPTION"};
 inline constexpr QLatin1String FORGET_PWD_OPTION{"FORGET_PWD_OPTION"};
 inline constexpr QLatin1String SWITCH_LINE_OPTION{"SWITCH_LINE_OPTION"};
 inline constexpr QLatin1String BACK_LOGIN_MAIN{"BACK_LOGIN_MAIN"};
 
-// Steps of the screens for check-in, receivable accounts, guests and companies
+// Names of the steps in the screens for check-in, receivable accounts, guests and companies.
 inline constexpr QLatin1String MASTER_STEP1{"masterStep1"};
 inline constexpr QLatin1String MASTER_STEP2{"masterStep2"};
 inline constexpr QLatin1String MASTER_STEP3{"masterStep3"};

@@ -12,7 +12,7 @@ struct FMasterDto;
 // Events by which screens notify each other.
 namespace EventTypes {
 
-// Window and session
+// Events of the window and the session.
 inline constexpr CommonEvent<QString> SWITCH_WINDOW{"SWITCH_WINDOW"}; // StaticConst::LOGIN, LOGOUT or EXIT
 inline constexpr CommonEvent<> LOGOUT{"LOGOUT", true};                // sent when the login form is shown again
 // Sent after each login, as soon as the code tables are up to date.
@@ -24,7 +24,7 @@ inline constexpr CommonEvent<> CLIENT_SESSION_INVALID{"CLIENT_SESSION_INVALID", 
 inline constexpr CommonEvent<QString, QString, QString> // title, short and detailed error text
     CLIENT_ERROR_MSG{"CLIENT_ERROR_MSG"}, CLIENT_ERROR_BIZ_MSG{"CLIENT_ERROR_BIZ_MSG"};
 
-// Top bar
+// Events of the top bar.
 inline constexpr CommonEvent<bool> MARQUEE{"marquee"}; // whether the scrolling message is shown
 inline constexpr CommonEvent<> DAYUSECHANGE{"DAYUSECHANGE"};
 inline constexpr CommonEvent<> AUDIT_COMPLETE{"auditComplate"};

@@ -82,9 +82,9 @@ void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> suc
         request.clientType = LoginConstant::CLIENT_TYPE_MIVO;
         const auto handleReply = [=](const std::optional<UserDto> &reply) {
             if (!reply || !reply->user) {
-                Fault refused;
-                refused.kind = Fault::Business;
-                handleFailure(refused);
+                Fault refusalFault;
+                refusalFault.kind = Fault::Business;
+                handleFailure(refusalFault);
                 return;
             }
             EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, credentials.hotelCode);

@@ -15,7 +15,7 @@ inline constexpr Remote<QVariant(HotelIds, QString user)> findVyFansPopByUserCod
                                                                                   "findVyFansPopByUserCode"};
 inline constexpr Remote<std::optional<VyFans>(HotelIds, QString user)> findVyFansByUserCode{destination,
                                                                                             "findVyFansByUserCode"};
-// Requests that are sent before a login
+// These requests are sent before a login.
 inline constexpr Remote<QRCodeRSDto(QString hotelCode, QString shifts, QString shift, QString addresses)>
     generateQRCode{destination, "generateQRCode", NoBusyMask | WithoutSession};
 inline constexpr Remote<std::optional<QRCodeRSDto>(QString hotelCode, QString qrcodeId)> getLoginStatus{

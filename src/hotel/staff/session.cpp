@@ -54,8 +54,8 @@ const QSet<QString> &sessionRights()
     static QSet<QString> rights;
     if (keys != UserManager::getAuthCodeString()) {
         keys = UserManager::getAuthCodeString();
-        const auto list = keys.toLower().split(u',', Qt::SkipEmptyParts);
-        rights = {list.begin(), list.end()};
+        const auto rightKeys = keys.toLower().split(u',', Qt::SkipEmptyParts);
+        rights = {rightKeys.begin(), rightKeys.end()};
     }
     return rights;
 }
@@ -123,10 +123,10 @@ const UserDto &instance() { return sessionData; }
 
 const UserDto &session()
 {
-    static const UserDto hotel = makeDefaultSession(false), group = makeDefaultSession(true);
+    static const UserDto hotelDefaults = makeDefaultSession(false), groupDefaults = makeDefaultSession(true);
     if (!token.isNull())
         return sessionData;
-    return sessionData.loginType == LoginConstant::LOGIN_TYPE_GROUP ? group : hotel;
+    return sessionData.loginType == LoginConstant::LOGIN_TYPE_GROUP ? groupDefaults : hotelDefaults;
 }
 
 QString getToken() { return token; }

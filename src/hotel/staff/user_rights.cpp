@@ -1,6 +1,6 @@
 #include "hotel/staff/user_rights.h"
 
-static QString mark(bool hasAllRights, bool hasSomeRights)
+static QString checkBoxState(bool hasAllRights, bool hasSomeRights)
 {
     return hasAllRights    ? QStringLiteral("checked")
            : hasSomeRights ? QStringLiteral("indeterminate")
@@ -9,7 +9,7 @@ static QString mark(bool hasAllRights, bool hasSomeRights)
 
 QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVariantList &categories)
 {
-    const auto row = [](const QVariant &source, const QString &mark) {
+    const auto createRow = [](const QVariant &source, const QString &mark) {
         return QVariantMap{{"id", value(source, "code")},
                            {"descript", value(source, "descript")},
                            {"descriptEn", value(source, "descriptEn")},
@@ -24,11 +24,11 @@ QVariantList buildRightsTree(const QList<UserAuthAllowDto> &rights, const QVaria
                 right.userAuth->parentCode != value(category, "code").toString())
                 continue;
             allowedCount += right.isAllow;
-            children << row(QVariant::fromValue(*right.userAuth), mark(right.isAllow, false));
+            children << createRow(QVariant::fromValue(*right.userAuth), checkBoxState(right.isAllow, false));
         }
         if (children.isEmpty())
             continue;
-        auto categoryRow = row(category, mark(allowedCount == children.size(), allowedCount > 0));
+        auto categoryRow = createRow(category, checkBoxState(allowedCount == children.size(), allowedCount > 0));
         categoryRow["children"] = children;
         tree << categoryRow;
     }

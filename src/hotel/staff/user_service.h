@@ -42,7 +42,7 @@ inline constexpr Remote<void(QString user, QString oldPassword, QString newPassw
 // Checks whether the user can open a report. Fails with the reason if that isn't allowed. `one` is always "1".
 inline constexpr Remote<void(ReportCenter report, QString one)> findUserAuthReport{destination, "findUserAuthReport"};
 
-// Hotels
+// Requests for hotels and hotel groups.
 inline constexpr Remote<QVariant()> findAllApp{destination, "findAllApp"},
     findHotelGroup{destination, "findHotelGroup"};
 inline constexpr Remote<void(HotelGroup)> saveHotelGroup{destination, "saveHotelGroup"},
@@ -56,7 +56,7 @@ inline constexpr Remote<QVariant(QString user)> findHotelByUserName{destination,
 inline constexpr Remote<void(Hotel)> saveHotel{destination, "saveHotel"}, updateHotel{destination, "updateHotel"};
 inline constexpr Remote<QVariant(HotelIds, Num, QString)> listAvailableHotels{destination, "listAvailableHotels"};
 
-// Departments
+// Requests for departments.
 inline constexpr Remote<QVariant(Num group)> findAllUserDeptByHotelGroupId{destination,
                                                                            "findAllUserDeptByHotelGroupId"},
     findAllUserDeptDtoByHotelGroupId{destination, "findAllUserDeptDtoByHotelGroupId"};
@@ -68,7 +68,7 @@ inline constexpr Remote<void(UserDept, QString)> saveUserDeptHotel{destination, 
 inline constexpr Remote<void(QString department)> deleteUserDept{destination, "deleteUserDept"},
     deleteUserDeptHotel{destination, "deleteUserDeptHotel"};
 
-// Roles
+// Requests for roles.
 inline constexpr Remote<QVariant(HotelIds)> findAllUserRole{destination, "findAllUserRole"};
 inline constexpr Remote<QVariant()> findAllUserRoleDto{destination, "findAllUserRoleDto"};
 inline constexpr Remote<QVariant(Num hotel)> findAllUserRoleDtoByHotelId{destination, "findAllUserRoleDtoByHotelId"};
@@ -98,7 +98,7 @@ inline constexpr Remote<void(QString role)> deleteUserRole{destination, "deleteU
 inline constexpr Remote<void(HotelIds, QString, QVariantMap)> saveRoleRep{destination, "saveRoleRep"},
     saveRepRole{destination, "saveRepRole"}, saveRepRoleAll{destination, "saveRepRoleAll"};
 
-// Rights
+// Requests for rights.
 inline constexpr Remote<QString(QString user)> getUserAuthStringByUserCode{destination, "getUserAuthStringByUserCode"};
 inline constexpr Remote<QVariant()> findAllUserAuth{destination, "findAllUserAuth"},
     findUserAuthByUserId{destination, "findUserAuthByUserId"};
@@ -121,7 +121,7 @@ inline constexpr Remote<void(QString right)> deleteUserAuth{destination, "delete
 inline constexpr Remote<QVariant(HotelIds, QString, QString)> getBuildingTree{destination, "getBuildingTree"};
 inline constexpr Remote<void(HotelIds, QString, QString, QString)> saveAuthBuilding{destination, "saveAuthBuilding"};
 
-// Users
+// Requests for users.
 inline constexpr Remote<QVariant(QString id)> findUserById{destination, "findUserById"},
     findUserByDeptId{destination, "findUserByDeptId"},
     findUserDtoTransByDeptId{destination, "findUserDtoTransByDeptId"};

@@ -103,8 +103,8 @@ QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now)
 {
     // The price that the guest was told includes the first night. The night audit has closed this night since.
     const bool isNightOver = DateUtils::bizDate.value().date() > quoted.arr.date();
-    const bool isSame = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate && !isNightOver;
-    return now.arr.date() == quoted.arr.date() || isSame
+    const bool isQuoteValid = now.dep.date() == quoted.dep.date() && now.realRate == quoted.realRate && !isNightOver;
+    return now.arr.date() == quoted.arr.date() || isQuoteValid
                ? QString()
                : LanguageUtil::getMessage(Language::text("check_in_next_day"), DateUtils::formatDate(now.dep),
                                           now.realRate.toString(),
@@ -161,10 +161,10 @@ QVariantList mergeRoomSharers(const QVariantList &found)
     };
     QVariantList rows;
     for (const auto &guest : found) {
-        const bool isShown = std::any_of(rows.begin(), rows.end(), [&](const QVariant &row) {
+        const bool isMergedIntoRow = std::any_of(rows.begin(), rows.end(), [&](const QVariant &row) {
             return fieldText(row, "masterId") == fieldText(guest, "masterId");
         });
-        if (isShown && !fieldText(guest, "rmno").isEmpty())
+        if (isMergedIntoRow && !fieldText(guest, "rmno").isEmpty())
             continue;
         QStringList names{fieldText(guest, "name")};
         for (const auto &other : found)

@@ -57,11 +57,11 @@ auto companyIds(auto &base) { return std::tie(base.companyId, base.agentId, base
 
 void mergeBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &now, Prefer preferred)
 {
-    const bool isMine = companyIds(edited) != companyIds(loaded) &&
-                        (preferred == Prefer::Mine || companyIds(now) == companyIds(loaded));
-    const auto chosen = isMine ? edited : now;
+    const bool keepsEditedCompany = companyIds(edited) != companyIds(loaded) &&
+                                    (preferred == Prefer::Mine || companyIds(now) == companyIds(loaded));
+    const auto baseWithCompany = keepsEditedCompany ? edited : now;
     merge(edited, loaded, now, preferred);
-    companyIds(edited) = companyIds(chosen);
+    companyIds(edited) = companyIds(baseWithCompany);
 }
 
 // reconcileGuests() must be called first. If a colleague has replaced the guest, the data of the two guests isn't
@@ -92,11 +92,13 @@ void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefe
     const auto mergeBlock = [&](RsvSrc &block, const RsvSrc &before, const RsvSrc &current, Prefer preferred) {
         // `rmnum` only counts rooms without a number, so it also changes if a colleague assigns or cancels rooms. To
         // find the user's edits, the total numbers of rooms are compared.
-        const int assigned = countAssignedRooms(now, current), edited = block.rmnum + countAssignedRooms(stay, block),
-                  known = before.rmnum + countAssignedRooms(loaded, before);
-        const bool isUserEdit = edited != known && (preferred == Prefer::Mine || current.rmnum + assigned == known);
+        const int assignedNow = countAssignedRooms(now, current),
+                  editedTotal = block.rmnum + countAssignedRooms(stay, block),
+                  loadedTotal = before.rmnum + countAssignedRooms(loaded, before);
+        const bool isUserEdit =
+            editedTotal != loadedTotal && (preferred == Prefer::Mine || current.rmnum + assignedNow == loadedTotal);
         merge(block, before, current, preferred);
-        block.rmnum = isUserEdit ? std::max(0, edited - assigned) : current.rmnum;
+        block.rmnum = isUserEdit ? std::max(0, editedTotal - assignedNow) : current.rmnum;
     };
     mergeList(&FMasterDto::rsvSrcList, mergeBlock);
     for (const auto &block : now.rsvSrcList)
@@ -284,16 +286,16 @@ FMasterDto StayDesk::mergeUserEdits(const FMasterDto &now, const FMasterDto &edi
 {
     if (isReadOnly(now) || !isStayEdited(edited, loaded))
         return now;
-    auto mine = edited;
-    reconcileGuests(mine, loaded, now);
-    mergeStay(mine, loaded, now, preferred);
-    addServerGuests(mine, now);
+    auto mergedEdits = edited;
+    reconcileGuests(mergedEdits, loaded, now);
+    mergeStay(mergedEdits, loaded, now, preferred);
+    addServerGuests(mergedEdits, now);
     auto stay = now;
-    stay.masterBase = mine.masterBase;
-    stay.masterGuest = mine.masterGuest;
-    stay.masterSub = mine.masterSub;
-    stay.masterLiveList = mine.masterLiveList;
-    stay.rsvSrcList = mine.rsvSrcList;
+    stay.masterBase = mergedEdits.masterBase;
+    stay.masterGuest = mergedEdits.masterGuest;
+    stay.masterSub = mergedEdits.masterSub;
+    stay.masterLiveList = mergedEdits.masterLiveList;
+    stay.rsvSrcList = mergedEdits.rsvSrcList;
     return stay;
 }
 

@@ -248,10 +248,10 @@ void listReservations(const PendingRequest &sent, const Callback<QVariantList> &
 
 void loadReservation(const PendingRequest &sent, const QVariant &row, const Found &found, const Callback<Fault> &failed)
 {
-    const auto compare = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &existing) {
+    const auto reportIfSame = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &existing) {
         found(existing && isSameReservation(*existing, stay) ? existing : std::nullopt);
     };
-    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), compare},
+    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
                                          failed);
 }
 
@@ -278,10 +278,10 @@ bool isSameAccount(const FMasterDto &a, const FMasterDto &b) { return a.masterGu
 void loadHouseAccount(const PendingRequest &sent, const QVariant &row, const Found &found,
                       const Callback<Fault> &failed)
 {
-    const auto compare = [=, account = toRecord<FMasterDto>(sent.what)](const auto &existing) {
+    const auto reportIfSame = [=, account = toRecord<FMasterDto>(sent.what)](const auto &existing) {
         found(existing && isSameAccount(*existing, account) ? existing : std::nullopt);
     };
-    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), compare},
+    FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(), {UserManager::sessionContext(), reportIfSame},
                                          failed);
 }
 
@@ -337,11 +337,11 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
 void findBlocks(const PendingRequest &sent, const Found &found, const Callback<Fault> &failed)
 {
     const auto reservation = toRecord<FMasterDto>(sent.what);
-    const auto compare = [=](const std::optional<FMasterDto> &existing) {
+    const auto reportIfCreated = [=](const std::optional<FMasterDto> &existing) {
         found(existing && findCreatedBlocks(reservation, *existing) ? existing : std::nullopt);
     };
-    FMasterFacadeService::findByMasterId({}, reservation.masterBase.id, {UserManager::sessionContext(), compare},
-                                         failed);
+    FMasterFacadeService::findByMasterId({}, reservation.masterBase.id,
+                                         {UserManager::sessionContext(), reportIfCreated}, failed);
 }
 
 const RequestKind reservationRequestKinds[]{
@@ -362,14 +362,14 @@ FMasterDto matchCreatedBlocks(FMasterDto reservation, QList<RsvSrc> created)
     // First matches blocks of the same room type. If a block has no match, the user has changed its room type since.
     for (const bool byType : {true, false})
         for (auto &block : reservation.rsvSrcList) {
-            const auto same = std::find_if(created.begin(), created.end(), [&](const RsvSrc &other) {
+            const auto matchingBlock = std::find_if(created.begin(), created.end(), [&](const RsvSrc &other) {
                 return !byType || other.rmtype == block.rmtype;
             });
-            if (!block.isNew() || same == created.end())
+            if (!block.isNew() || matchingBlock == created.end())
                 continue;
-            adoptServerRecord(block, *same);
-            block.accnt = same->accnt;
-            created.erase(same);
+            adoptServerRecord(block, *matchingBlock);
+            block.accnt = matchingBlock->accnt;
+            created.erase(matchingBlock);
         }
     return reservation;
 }
@@ -388,13 +388,13 @@ void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved
         .findOnServer = findBlocks,
         .updateExisting = [=](const FMasterDto &existing, const Callback<FMasterDto> &updated,
                               const Callback<Fault> &updateFailed) {
-            auto next = stay;
+            auto stayWithBlockIds = stay;
             if (const auto earlier = PendingRequest::find(request.subject)) {
-                next = matchCreatedBlocks(
+                stayWithBlockIds = matchCreatedBlocks(
                     stay, findCreatedBlocks(toRecord<FMasterDto>(earlier->what), existing).value_or(QList<RsvSrc>()));
                 earlier->discard();
             }
-            updateReservation(next, updated, updateFailed);
+            updateReservation(stayWithBlockIds, updated, updateFailed);
         }}(saved, failed);
 }
 
@@ -538,16 +538,16 @@ void StayDesk::assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, 
     guest.valueMap = room.valueMap;
     auto once = checkIn(guest);
     once.send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
-        const auto finish = [=](const FMasterDto &checkedIn) { saveGuest(checkedIn, requestDone); };
-        FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply({login, finish}, requestFailed),
+        const auto saveGuestData = [=](const FMasterDto &checkedIn) { saveGuest(checkedIn, requestDone); };
+        FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply({login, saveGuestData}, requestFailed),
                                                 requestFailed);
     };
     once.findOnServer = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &searchFailed) {
         const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
-        const auto finish = [=](const std::optional<FMasterDto> &existing) {
+        const auto saveGuestIfFound = [=](const std::optional<FMasterDto> &existing) {
             existing ? saveGuest(*existing, reportFound) : found({});
         };
-        findSentCheckIn(sent, {login, finish}, searchFailed);
+        findSentCheckIn(sent, {login, saveGuestIfFound}, searchFailed);
     };
     once.updateExisting = [](const FMasterDto &existing, const Callback<FMasterDto> &updated, const Callback<Fault> &) {
         updated(existing);
@@ -658,28 +658,29 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
     const auto id = existing.masterBase.id;
     // Used if the stay can't be loaded after the check-in: all guests are in the house then, except for sharers who
     // arrive on a later day.
-    auto inHouse = existing;
-    inHouse.masterBase.sta = StaySta::IN_HOUSE;
-    for (auto &sharer : inHouse.masterLiveList)
+    auto checkedInStay = existing;
+    checkedInStay.masterBase.sta = StaySta::IN_HOUSE;
+    for (auto &sharer : checkedInStay.masterLiveList)
         if (auto &base = sharer.masterBase;
-            base.sta == StaySta::RESERVED && base.arr.date() <= inHouse.masterBase.arr.date())
+            base.sta == StaySta::RESERVED && base.arr.date() <= checkedInStay.masterBase.arr.date())
             base.sta = StaySta::IN_HOUSE;
-    const auto reload = [=](const std::optional<FMasterDto> &) {
-        StayDesk::load(id, false,
-                       {login, [=](const std::optional<FMasterDto> &current) { saved(current.value_or(inHouse)); }},
-                       {login, [=](const Fault &) { saved(inHouse); }});
+    const auto loadCheckedInStay = [=](const std::optional<FMasterDto> &) {
+        StayDesk::load(
+            id, false,
+            {login, [=](const std::optional<FMasterDto> &current) { saved(current.value_or(checkedInStay)); }},
+            {login, [=](const Fault &) { saved(checkedInStay); }});
     };
     // If the reply gets lost, the guests are most likely in the house, and must be reported to the police. To find out,
     // the stay is loaded.
     const auto checkStatus = [=](const Fault &fault) {
         if (PendingRequest::isNotProcessed(fault))
             return failed(fault);
-        const auto finish = [=](const std::optional<FMasterDto> &current) {
+        const auto reportIfInHouse = [=](const std::optional<FMasterDto> &current) {
             current && current->masterBase.sta == StaySta::IN_HOUSE ? saved(*current) : failed(fault);
         };
-        StayDesk::load(id, false, {login, finish}, {login, [=](const Fault &) { failed(fault); }});
+        StayDesk::load(id, false, {login, reportIfInHouse}, {login, [=](const Fault &) { failed(fault); }});
     };
-    FMasterFacadeService::checkIn({}, {}, {id.toString()}, {login, reload}, {login, checkStatus});
+    FMasterFacadeService::checkIn({}, {}, {id.toString()}, {login, loadCheckedInStay}, {login, checkStatus});
 }
 
 static void saveGuestsOfBlock(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,

@@ -10,7 +10,7 @@ struct Accredit;
 namespace FMasterFacadeService {
 inline constexpr auto destination = "fMasterFacadeService";
 
-// Check-in and check-out
+// Requests for the check-in and check-out.
 inline constexpr Remote<FMasterDto(HotelIds, FMasterDto stay)> saveWalkIn{destination, "saveWalkIn"},
     updateMaster{destination, "updateMaster"}, saveHMaster{destination, "saveHMaster"}, // house accounts
     updateHMaster{destination, "updateHMaster"};
@@ -54,7 +54,7 @@ inline constexpr Remote<QVariant(HotelIds, QVariant rates)> updateRsvRateList{de
 inline constexpr Remote<std::optional<MasterHung>(HotelIds, Num reservation)> findMasterHungByRsvId{
     destination, "findMasterHungByRsvId"};
 
-// Marks, rooms and groups
+// Requests for the marks, rooms and groups of stays.
 inline constexpr Remote<void(HotelIds, MasterBase stay, QString f)> updateAbstractMasterBase{
     destination, "updateAbstractMasterBase"};
 inline constexpr Remote<QVariant(HotelIds, FMasterDto stay)> updateNormalToDayUse{destination, "updateNormalToDayUse"},
@@ -136,7 +136,7 @@ inline constexpr Remote<QVariant(Num stay)> updateMasterReCheckInByMasterId{dest
 inline constexpr Remote<QVariant(QString, QString, QString, QString, QString)> updateMasterCreitById{
     destination, "updateMasterCreitById"};
 
-// Stays by room number
+// Requests that find stays by room number.
 inline constexpr Remote<QVariant(QString room)> findMasterAccntByRoomNo{destination, "findMasterAccntByRoomNo"},
     findMasterBaseByrmno{destination, "findMasterBaseByrmno"};
 inline constexpr Remote<QVariant(QString, QString, QString, QString, Num, Num)> findMasterByRmno{destination,

@@ -130,20 +130,20 @@ QString longStayError(int nights)
 
 bool isWithinTimeWindows(const QString &windows, const QTime &time)
 {
-    bool isWithin = true;
+    bool isTimeAllowed = true;
     for (const auto &window : windows.split(u',', Qt::SkipEmptyParts)) {
         const auto times = window.split(u'-');
         const auto windowStart = QTime::fromString(times.value(0).trimmed(), "H:m");
-        const auto to = QTime::fromString(times.value(1).trimmed(), "H:m");
+        const auto windowEnd = QTime::fromString(times.value(1).trimmed(), "H:m");
         if (times.size() != 2)
-            isWithin = true;
-        else if (windowStart.isValid() && to.isValid()) {
-            isWithin = time >= windowStart && time <= to;
-            if (isWithin)
+            isTimeAllowed = true;
+        else if (windowStart.isValid() && windowEnd.isValid()) {
+            isTimeAllowed = time >= windowStart && time <= windowEnd;
+            if (isTimeAllowed)
                 return true;
         }
     }
-    return isWithin;
+    return isTimeAllowed;
 }
 
 QTime parseCheckOutTime(const QString &text)

@@ -44,12 +44,12 @@ QVariantList ScreenTexts::find(const QVariantList &texts, const QString &searchT
     const auto heading = std::find_if(texts.begin(), texts.end(), [&](const QVariant &text) {
         return hasMatch(text, [&](const QString &wording) { return wording == searchText; });
     });
-    const auto parent = heading == texts.end() ? QVariant() : heading->toMap()["name"];
+    const auto matchingHeading = heading == texts.end() ? QVariant() : heading->toMap()["name"];
     auto matches = texts;
     matches.removeIf([&](const QVariant &text) {
-        return !(parent.isValid() && text.toMap()["parent"] == parent) && !hasMatch(text, [&](const QString &wording) {
-            return wording.contains(searchText, Qt::CaseInsensitive);
-        });
+        return !(matchingHeading.isValid() && text.toMap()["parent"] == matchingHeading) &&
+               !hasMatch(text,
+                         [&](const QString &wording) { return wording.contains(searchText, Qt::CaseInsensitive); });
     });
     return matches;
 }

@@ -55,7 +55,7 @@ struct
     const char *defaultValue = nullptr; // if it is null, the default is a setting of the hotel
     bool travels = true;
     void (*apply)() = nullptr;
-} const table[] = {
+} const settingDefinitions[] = {
     {"fserver_scan", "setting_of_scan", "setting_address", isAddress},
     {"fserver_print", "setting_of_print", "setting_address", isAddress},
     {"fserver_doorcard", "setting_of_doorcard", "setting_address", isAddress},
@@ -90,9 +90,9 @@ QString storeKey(const QString &key)
 
 const auto *findDefinition(const QString &key)
 {
-    const auto found =
-        std::find_if(std::begin(table), std::end(table), [&](const auto &row) { return storeKey(row.key) == key; });
-    return found == std::end(table) ? nullptr : found;
+    const auto found = std::find_if(std::begin(settingDefinitions), std::end(settingDefinitions),
+                                    [&](const auto &row) { return storeKey(row.key) == key; });
+    return found == std::end(settingDefinitions) ? nullptr : found;
 }
 
 } // namespace
@@ -100,7 +100,7 @@ const auto *findDefinition(const QString &key)
 QList<LocalSetting> LocalSettings::listSettings()
 {
     QList<LocalSetting> settings;
-    for (const auto &row : table)
+    for (const auto &row : settingDefinitions)
         settings << *find(storeKey(row.key));
     return settings;
 }

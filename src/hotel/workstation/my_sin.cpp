@@ -28,9 +28,9 @@ void MySin::erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail)
                      "/version.json";
     const auto compareVersions = [=](const Http::Response &response) {
         const auto latest = QJsonDocument::fromJson(response.body);
-        const auto program = latest["appVersion"].toString(), profile = latest["profileVersion"].toString(),
-                   page = latest["navigateURL"].toString();
-        if (!response || program.isEmpty() || profile.isEmpty() || page.isEmpty()) {
+        const auto latestProgram = latest["appVersion"].toString(), latestProfile = latest["profileVersion"].toString(),
+                   updatePage = latest["navigateURL"].toString();
+        if (!response || latestProgram.isEmpty() || latestProfile.isEmpty() || updatePage.isEmpty()) {
             fail({Language::text("basic:update_failed"), response ? response.text() : response.error, url});
             return;
         }
@@ -40,13 +40,13 @@ void MySin::erase(Callback<UpdateNotice> ok, Callback<UpdateNotice> fail)
                             LanguageUtil::getMessage(Language::text("version_there"), offered),
                             latest["descript"].toString()}
                     .join(u'\n'),
-                page});
+                updatePage});
         };
         const auto installed = installedProfile();
-        if (program != StaticVar::currentVersionLabel)
-            notifyIfDifferent("another_program", StaticVar::currentVersionLabel, program);
-        else if (!installed.isEmpty() && installed != profile)
-            notifyIfDifferent("another_profile", installed, profile);
+        if (latestProgram != StaticVar::currentVersionLabel)
+            notifyIfDifferent("another_program", StaticVar::currentVersionLabel, latestProgram);
+        else if (!installed.isEmpty() && installed != latestProfile)
+            notifyIfDifferent("another_profile", installed, latestProfile);
     };
     Http::get(QUrl(url), {ok, compareVersions});
 }

@@ -277,14 +277,14 @@ QStringList lineNames(const RegisterHotel &hotel)
 
 void AppUrl::fetchGroupUrl(const Callback<> &done)
 {
-    const auto read = [done](const Http::Response &answer) {
+    const auto handleReply = [done](const Http::Response &answer) {
         if (!answer)
             return;
         RemoteConn::GROUP_URL = parseGroupUrl(answer.text());
         done();
     };
     Http::postForm(QUrl(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getDistributeUrls"),
-                   {{"hotelCode", currentHotelCode()}}, {Service::dispatcher(), read});
+                   {{"hotelCode", currentHotelCode()}}, {Service::dispatcher(), handleReply});
 }
 
 QString AppUrl::parseGroupUrl(const QString &answer)

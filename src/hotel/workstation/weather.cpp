@@ -14,13 +14,13 @@ void getWeatherByName(Callback<QList<ForecastDay>> done)
 {
     if (!isConfigured())
         return;
-    const auto read = [done](const Http::Response &answer) {
+    const auto handleReply = [done](const Http::Response &answer) {
         QStringList texts;
         for (const auto &text : QJsonDocument::fromJson(answer.body).array())
             texts << text.toString();
         done(parseForecast(texts));
     };
-    Http::get(QUrl(LoadConfig::weatherURL), {done, read}, {.isInBackground = true});
+    Http::get(QUrl(LoadConfig::weatherURL), {done, handleReply}, {.isInBackground = true});
 }
 
 void getPicture(const QString &name, Callback<QByteArray> done)

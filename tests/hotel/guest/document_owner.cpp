@@ -31,35 +31,39 @@ class DocumentOwnerTest : public QObject
 private Q_SLOTS:
     void scannedDocumentIsAssignedToOwner()
     {
-        const auto nobody = createGuest(FormDefault, ""), ann = createGuest(ReportDocument, "Ann Able", "P1"),
+        const auto emptyGuest = createGuest(FormDefault, ""), ann = createGuest(ReportDocument, "Ann Able", "P1"),
                    bo = createGuest(ReportDocument, "Bo Berg", "P2");
-        const auto group = withMark(createGuest(Booking, "Lake Tours", "P7"), &GuestInForm::hasOtherRooms);
-        const auto letIn = withMark(createGuest(Booking, "Ann Able"), &GuestInForm::isReplacementRefused);
-        auto instead = bo; // Bo stays in place of Ann, who booked
-        instead.savedData = createPerson("Ann Able");
-        auto reachable = createGuest(UserInput, "Zhou Min");
-        reachable.requiresIdNo = reachable.isIdNoMissing = reachable.hasMobile = true;
-        auto born = ann;
-        born.currentData.birth = QDate(1988, 3, 12).startOfDay();
+        const auto groupBooker = withMark(createGuest(Booking, "Lake Tours", "P7"), &GuestInForm::hasOtherRooms);
+        const auto annCheckedInByName = withMark(createGuest(Booking, "Ann Able"), &GuestInForm::isReplacementRefused);
+        auto boInsteadOfAnn = bo; // Ann has booked, but Bo has come instead
+        boInsteadOfAnn.savedData = createPerson("Ann Able");
+        auto guestWithMobile = createGuest(UserInput, "Zhou Min");
+        guestWithMobile.requiresIdNo = guestWithMobile.isIdNoMissing = guestWithMobile.hasMobile = true;
+        auto annWithBirthday = ann;
+        annWithBirthday.currentData.birth = QDate(1988, 3, 12).startOfDay();
         auto passport = createPerson("ABLE ANN", "P9");
-        passport.birth = born.currentData.birth;
+        passport.birth = annWithBirthday.currentData.birth;
         auto zhouMin = createPerson("周敏", "P3");
         zhouMin.name2 = "Zhou Min";
         const struct
         {
             const char *what;
             QList<GuestInForm> guests;
-            MasterGuest read;
+            MasterGuest documentHolder;
             const char *owner; // "theirs 1": guest 1 owns it, "asked 1": the user decides, "newcomers": a new guest
-            int shown = 0;
+            int shownIndex = 0;
         } cases[] = {
-            {"first guest", {nobody}, createPerson("Ann Able", "P1"), "theirs 0"},
+            {"first guest", {emptyGuest}, createPerson("Ann Able", "P1"), "theirs 0"},
             {"document read twice", {bo, ann}, createPerson("Ann Able", "P1"), "theirs 1"},
             {"second guest", {ann}, createPerson("Bo Berg", "P2"), "newcomers 0"},
-            {"empty line for the second guest", {ann, nobody}, createPerson("Bo Berg", "P2"), "theirs 1"},
-            {"second of two empty lines is shown", {nobody, nobody}, createPerson("Bo Berg", "P2"), "theirs 1", 1},
+            {"empty line for the second guest", {ann, emptyGuest}, createPerson("Bo Berg", "P2"), "theirs 1"},
+            {"second of two empty lines is shown",
+             {emptyGuest, emptyGuest},
+             createPerson("Bo Berg", "P2"),
+             "theirs 1",
+             1},
             {"empty line beside an expected guest",
-             {ann, createGuest(Booking, "Cy Cole"), nobody},
+             {ann, createGuest(Booking, "Cy Cole"), emptyGuest},
              createPerson("Bo Berg", "P2"),
              "theirs 2"},
             {"colleague of an expected guest",
@@ -76,12 +80,12 @@ private Q_SLOTS:
              createPerson("Bo Berg", "P2"),
              "asked 1"},
             {"booker arrives second",
-             {instead, createGuest(Booking, "Cy Cole")},
+             {boInsteadOfAnn, createGuest(Booking, "Cy Cole")},
              createPerson("Ann Able", "P1"),
              "newcomers 0"},
-            {"first of a group", {group}, createPerson("Bo Berg", "P2"), "theirs 0"},
-            {"friend of a guest checked in by name", {letIn}, createPerson("Bo Berg", "P2"), "asked 0"},
-            {"guest checked in by name", {letIn}, createPerson("ABLE ANN", "P1"), "theirs 0"},
+            {"first of a group", {groupBooker}, createPerson("Bo Berg", "P2"), "theirs 0"},
+            {"friend of a guest checked in by name", {annCheckedInByName}, createPerson("Bo Berg", "P2"), "asked 0"},
+            {"guest checked in by name", {annCheckedInByName}, createPerson("ABLE ANN", "P1"), "theirs 0"},
             {"couple, the wife's document first",
              {createGuest(Booking, "Mr Berg"), createGuest(Booking, "Able")},
              createPerson("Ann Able", "P1"),
@@ -100,12 +104,12 @@ private Q_SLOTS:
                        &GuestInForm::isIdNoMissing)},
              createPerson("BERG ROBERT", "P2"),
              "theirs 0"},
-            {"friend of a guest with a typed phone", {reachable}, createPerson("Bo Berg", "P2"), "newcomers 0"},
+            {"friend of a guest with a typed phone", {guestWithMobile}, createPerson("Bo Berg", "P2"), "newcomers 0"},
             {"friend of a guest whose document was requested",
-             {withMark(reachable, &GuestInForm::isScanTarget)},
+             {withMark(guestWithMobile, &GuestInForm::isScanTarget)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
-            {"typed in pinyin", {reachable}, zhouMin, "theirs 0"},
+            {"typed in pinyin", {guestWithMobile}, zhouMin, "theirs 0"},
             {"typed in pinyin, or a child",
              {createGuest(UserInput, "Zhou Min")},
              createPerson("周敏", "P3"),
@@ -113,7 +117,7 @@ private Q_SLOTS:
             {"typed in pinyin with a slip", {createGuest(UserInput, "Zhou Mn")}, zhouMin, "asked 0"},
             {"beside a guest typed in pinyin", {createGuest(UserInput, "Zhang Wei")}, zhouMin, "newcomers 0"},
             {"relative of the booker, second line is shown",
-             {createGuest(Booking, "周先生"), nobody},
+             {createGuest(Booking, "周先生"), emptyGuest},
              zhouMin,
              "theirs 1",
              1},
@@ -146,7 +150,7 @@ private Q_SLOTS:
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"document was requested",
-             {withMark(createGuest(UserInput, "Robert"), &GuestInForm::isScanTarget), nobody},
+             {withMark(createGuest(UserInput, "Robert"), &GuestInForm::isScanTarget), emptyGuest},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"document was requested for a mistyped number",
@@ -155,9 +159,9 @@ private Q_SLOTS:
              "theirs 0"},
             {"new passport", {createGuest(Stay, "Ann Able", "P0")}, createPerson("ABLE ANN", "P1"), "theirs 0"},
             {"second document of the same guest", {ann}, createPerson("ABLE ANN", "P9"), "asked 0"},
-            {"second document of the same guest, with the birthday", {born}, passport, "theirs 0"},
+            {"second document of the same guest, with the birthday", {annWithBirthday}, passport, "theirs 0"},
             {"second document of the same guest, empty line is shown",
-             {ann, nobody},
+             {ann, emptyGuest},
              createPerson("ABLE ANN", "P9"),
              "asked 0",
              1},
@@ -166,8 +170,8 @@ private Q_SLOTS:
              createPerson("ANN", "P2"),
              "theirs 1"},
         };
-        for (const auto &[caseName, guests, read, owner, shown] : cases) {
-            const auto [answer, guest] = DocumentOwner::find(read, guests, shown);
+        for (const auto &[caseName, guests, documentHolder, owner, shownIndex] : cases) {
+            const auto [answer, guest] = DocumentOwner::find(documentHolder, guests, shownIndex);
             const char *const answers[] = {"theirs", "asked", "newcomers"};
             QVERIFY2(QString("%1 %2").arg(answers[answer]).arg(guest) == owner, caseName);
         }

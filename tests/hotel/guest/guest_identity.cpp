@@ -132,15 +132,16 @@ private Q_SLOTS:
             facts.setTypedIdNo(typed);
             facts.addFacts({IdNumber, {{"idNo", OtherId}, {"street", "Lake District"}}});
             // For a guest in the house, the former number may just have been wrong, so the other data is kept.
-            const auto numbered = facts.currentIdentity();
-            QCOMPARE(numbered.value("mobile").toString() + numbered.value("street").toString(),
+            const auto identityAfterNumber = facts.currentIdentity();
+            QCOMPARE(identityAfterNumber.value("mobile").toString() + identityAfterNumber.value("street").toString(),
                      knownSource == Stay ? "13800001111Lake Road" : "Lake District");
             facts.setTypedName("Li Wei");
-            const auto now = facts.currentIdentity();
-            QCOMPARE(now.value("mobile").toString(), "");
-            QVERIFY(!now.needsUserDecision());
-            QCOMPARE(now.value("idNo").toString() + now.value("sex").toString(), OtherId + QString("2"));
-            QCOMPARE(now.value("profileId").toDouble(), 0.);
+            const auto identityAfterName = facts.currentIdentity();
+            QCOMPARE(identityAfterName.value("mobile").toString(), "");
+            QVERIFY(!identityAfterName.needsUserDecision());
+            QCOMPARE(identityAfterName.value("idNo").toString() + identityAfterName.value("sex").toString(),
+                     OtherId + QString("2"));
+            QCOMPARE(identityAfterName.value("profileId").toDouble(), 0.);
         }
     }
 
@@ -162,7 +163,7 @@ private Q_SLOTS:
         }
     }
 
-    // Only the former name was known. Sex and nationality are defaults of the form.
+    // The booking only has the former guest's name. Sex and nationality are defaults of the form.
     void newNameKeepsDefaultSexAndCountry()
     {
         FMasterDto booked;
@@ -175,13 +176,16 @@ private Q_SLOTS:
         booked.masterGuest.mobile = "13800001111";
         GuestFactLog facts(booked);
         facts.setTypedName("Li Wei");
-        const auto now = facts.currentIdentity();
-        QCOMPARE(now.value("sex").toString() + now.value("nation").toString() + now.value("mobile").toString(), "1CN");
+        const auto identityAfterRename = facts.currentIdentity();
+        QCOMPARE(identityAfterRename.value("sex").toString() + identityAfterRename.value("nation").toString() +
+                     identityAfterRename.value("mobile").toString(),
+                 "1CN");
         booked.masterBase.sta = "I"; // checked in without a document
         QVERIFY(GuestFactLog(booked).currentIdentity().sourceOf("nation") == FactSource::FormDefault);
     }
 
-    // All rooms of a party were checked in under the booker's name.
+    // All rooms of a party were checked in under the booker's name. Now another guest's document is scanned in one of
+    // them.
     void newGuestDropsBookersPhone()
     {
         FMasterDto guest;
@@ -219,7 +223,8 @@ private Q_SLOTS:
         QCOMPARE(facts.currentIdentity().value("name2").toString(), "Wang Xiaoyu");
     }
 
-    // The card belongs to the guest whose name was typed, or to a third person.
+    // The user has typed a new name, and then reads a card. It belongs to the guest with this name, or to a third
+    // person.
     void cardReadAfterNameIsMatched()
     {
         for (const auto &[name, expectedMatch] : {std::pair("Li Wei", Different), {"Ben Berg", Unsure}}) {
@@ -230,17 +235,17 @@ private Q_SLOTS:
         }
     }
 
-    // Data of a document that was scanned by mistake is dropped. If only the spelling is corrected, the new passport
-    // stays.
+    // Another guest's document was scanned by mistake, so the user types the former name again. This drops the
+    // document's data. If only the spelling is corrected, the new passport stays.
     void retypedNameRestoresFormerGuest()
     {
         auto facts = createZhangSanFacts(Stay, Passport, 31);
         facts.addFacts({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}, {"mobile", "13900009999"}}});
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
         facts.setTypedName("Zhang San");
-        const auto now = facts.currentIdentity();
-        QCOMPARE(now.value("idNo").toString() + now.value("mobile").toString(), Passport);
-        QCOMPARE(now.value("profileId").toDouble(), 31.);
+        const auto restoredIdentity = facts.currentIdentity();
+        QCOMPARE(restoredIdentity.value("idNo").toString() + restoredIdentity.value("mobile").toString(), Passport);
+        QCOMPARE(restoredIdentity.value("profileId").toDouble(), 31.);
         facts.addFacts({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
         facts.setTypedName("Zhang San");
         QCOMPARE(facts.currentIdentity().value("idNo").toString(), "G7777777");
@@ -257,9 +262,11 @@ private Q_SLOTS:
             MasterGuest typed;
             typed.idNo = Passport;
             byName ? facts.setTypedName("Zhang San") : facts.setTypedIdNo(typed);
-            const auto back = facts.currentIdentity();
-            QCOMPARE(back.value("name").toString() + back.value("idNo").toString(), QString("Zhang San") + Passport);
-            QCOMPARE(back.value("profileId").toDouble(), 31.);
+            const auto identityAfterCorrection = facts.currentIdentity();
+            QCOMPARE(identityAfterCorrection.value("name").toString() +
+                         identityAfterCorrection.value("idNo").toString(),
+                     QString("Zhang San") + Passport);
+            QCOMPARE(identityAfterCorrection.value("profileId").toDouble(), 31.);
         }
     }
 
@@ -284,20 +291,20 @@ private Q_SLOTS:
                      {"Li Wei", OtherId, "", true},
                      {"Li Wei", Passport, "13800001111", true}};
         for (const auto &[name, idNo, mobile, isAnother] : cases) {
-            auto now = former;
-            now.masterGuest.name = name;
-            now.masterGuest.idNo = idNo;
-            now.masterGuest.mobile = mobile;
-            QVERIFY2(MasterUtil::isGuestReplaced(now, former) == isAnother, qPrintable(QString(name) + idNo));
+            auto changedStay = former;
+            changedStay.masterGuest.name = name;
+            changedStay.masterGuest.idNo = idNo;
+            changedStay.masterGuest.mobile = mobile;
+            QVERIFY2(MasterUtil::isGuestReplaced(changedStay, former) == isAnother, qPrintable(QString(name) + idNo));
         }
         // A guest who was booked in Latin letters now has a Chinese document.
         former.masterBase.sta = "R";
         former.masterGuest.idNo = "";
-        auto read = former;
-        read.masterGuest.name = "张三";
-        read.masterGuest.name2 = "ZHANG SAN";
-        read.masterGuest.idNo = Id;
-        QVERIFY(!MasterUtil::isGuestReplaced(read, former));
+        auto stayAfterScan = former;
+        stayAfterScan.masterGuest.name = "张三";
+        stayAfterScan.masterGuest.name2 = "ZHANG SAN";
+        stayAfterScan.masterGuest.idNo = Id;
+        QVERIFY(!MasterUtil::isGuestReplaced(stayAfterScan, former));
     }
 };
 

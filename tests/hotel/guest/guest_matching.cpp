@@ -89,10 +89,10 @@ private Q_SLOTS:
 
     void typedValuesSurviveLateReply()
     {
-        const FMasterDto asked;
-        auto guest = asked;
+        const FMasterDto guestAtQuery;
+        auto guest = guestAtQuery;
         guest.masterGuest.mobile = "13800002222";
-        MasterUtil::applySourceFacts(guest, asked, GuestSource::Profile, profile, false);
+        MasterUtil::applySourceFacts(guest, guestAtQuery, GuestSource::Profile, profile, false);
         QCOMPARE(guest.masterGuest.mobile, "13800002222");
         QCOMPARE(guest.masterGuest.name, "周敏");
     }
@@ -102,25 +102,26 @@ private Q_SLOTS:
     {
         FMasterDto guest;
         GuestFactLog facts;
-        const auto nobody = facts.currentIdentity();
+        const auto emptyIdentity = facts.currentIdentity();
         facts.addFacts({FactSource::ReportDocument,
                         {{"name", "周敏"}, {"profileId", 31.}, {"photoPic", 5.}, {"mobile", "13800002222"}}});
-        const auto chosen = facts.currentIdentity();
-        GuestFactLog::applyChanges(guest, nobody, chosen);
-        auto other = profile.toMap();
-        other["guestBase"] = QVariantMap{{"id", 32.}, {"name", "周敏"}};
-        other["guestLinkBase"] = QVariantMap();
+        const auto chosenIdentity = facts.currentIdentity();
+        GuestFactLog::applyChanges(guest, emptyIdentity, chosenIdentity);
+        auto otherProfile = profile.toMap();
+        otherProfile["guestBase"] = QVariantMap{{"id", 32.}, {"name", "周敏"}};
+        otherProfile["guestLinkBase"] = QVariantMap();
         MasterGuest typed;
         typed.idNo = "P1";
         facts.setTypedIdNo(typed);
-        facts.addFacts(GuestFacts::fromSource(GuestSource::Profile, other, typed.idNo));
-        GuestFactLog::applyChanges(guest, chosen, facts.currentIdentity());
+        facts.addFacts(GuestFacts::fromSource(GuestSource::Profile, otherProfile, typed.idNo));
+        GuestFactLog::applyChanges(guest, chosenIdentity, facts.currentIdentity());
         QCOMPARE(guest.masterGuest.profileId.orZero(), 0.);
         QVERIFY(!guest.masterGuest.photoPic.isSet());
         QCOMPARE(guest.masterGuest.mobile, "");
     }
 
-    // Only a corrected name keeps the former data.
+    // The user changes the guest's name or document number. The former data only stays if that corrects the data of the
+    // same guest.
     void renamedGuestDropsDataOfFormerGuest()
     {
         const struct
@@ -166,10 +167,10 @@ private Q_SLOTS:
                 MasterUtil::clearFormerGuest(guest, former);
             }
             const auto &person = guest.masterGuest;
-            QStringList left{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
-            left.removeAll({});
+            QStringList remainingData{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
+            remainingData.removeAll({});
             QCOMPARE(person.sex + person.nation, person.birth.isValid() ? "2US" : "");
-            QCOMPARE(now + QString(": ") + left.join(' '), now + QString(": ") + kept);
+            QCOMPARE(now + QString(": ") + remainingData.join(' '), now + QString(": ") + kept);
         }
     }
 
@@ -188,11 +189,11 @@ private Q_SLOTS:
         guest.masterGuest.name = "Zhou Min";
         guest.masterGuest.idNo = "P2";
         QVERIFY(MasterUtil::clearFormerGuest(guest, former));
-        QByteArrayList left;
+        QByteArrayList remainingFields;
         for (const auto &field : RecordType::of<MasterGuest>().ownFields())
             if (field.value(&guest.masterGuest) == field.value(&former.masterGuest))
-                left << field.name;
-        QCOMPARE(left.join(' '), "profileType idCode nameCombine country");
+                remainingFields << field.name;
+        QCOMPARE(remainingFields.join(' '), "profileType idCode nameCombine country");
     }
 
     void similarNameCountsAsTypo()
@@ -259,7 +260,7 @@ private Q_SLOTS:
         const struct
         {
             const char *name, *latin, *otherName, *otherLatin;
-            int otherBirth; // 0: unknown
+            int otherBirth; // year of birth; 0 if unknown
             bool isSame;
         } cases[] = {{"John Smith", "", "SMITH, JOHN", "", 1990, true},
                      {"John Smith", "", "SMITH JOHN", "", 0, true},
@@ -301,9 +302,9 @@ private Q_SLOTS:
         GuestFactLog facts(former);
         const auto scanPassport = [&](const char *number) {
             facts.addEditedFields(guest, former);
-            const auto before = facts.currentIdentity();
+            const auto identityBefore = facts.currentIdentity();
             facts.addFacts({FactSource::ReportDocument, {{"name", "ABLE ANN"}, {"idNo", number}}});
-            GuestFactLog::applyChanges(guest, before, facts.currentIdentity());
+            GuestFactLog::applyChanges(guest, identityBefore, facts.currentIdentity());
         };
         scanPassport("P1"); // the same passport again
         QVERIFY(guest.masterGuest.idEnd.isValid());
@@ -388,13 +389,13 @@ private Q_SLOTS:
         typed.street = "3 Lake Road";
         typed.guestType.sysCat = "B";
         typed.guestBlack.emplace().blackType = "1";
-        const auto unwanted = typed.toProfile(before);
-        QCOMPARE(unwanted.street(), "3 Lake Road");
-        QCOMPARE(unwanted.guestType.vip, "");
-        QCOMPARE(unwanted.guestBlack->guestId, Num(7));
-        auto again = typed;
-        again.guestType.sysCat = "N";
-        QCOMPARE(again.toProfile(typed).guestBlack->blackType, "");
+        const auto blacklistedProfile = typed.toProfile(before);
+        QCOMPARE(blacklistedProfile.street(), "3 Lake Road");
+        QCOMPARE(blacklistedProfile.guestType.vip, "");
+        QCOMPARE(blacklistedProfile.guestBlack->guestId, Num(7));
+        auto profileAfterRevocation = typed;
+        profileAfterRevocation.guestType.sysCat = "N";
+        QCOMPARE(profileAfterRevocation.toProfile(typed).guestBlack->blackType, "");
     }
 
     void duplicateProfilesAreMerged()
@@ -414,9 +415,9 @@ private Q_SLOTS:
         other.guestType.comments = "Comes late";
         other.street = "3 Lake Road";
         const auto mergeProfiles = [&] {
-            auto both = kept;
-            both.fillEmptyFieldsFrom(other);
-            return both.toProfile(kept);
+            auto mergedProfile = kept;
+            mergedProfile.fillEmptyFieldsFrom(other);
+            return mergedProfile.toProfile(kept);
         };
         QCOMPARE(mergeProfiles().guestBase.idCode + mergeProfiles().guestBase.idNo + mergeProfiles().guestBase.sex,
                  "02P12");
@@ -437,7 +438,7 @@ private Q_SLOTS:
         QCOMPARE(mergeProfiles().guestType.sysCat + mergeProfiles().guestType.vip, "B");
         QCOMPARE(mergeProfiles().guestBlack->blackType, "1");
         QCOMPARE(mergeProfiles().guestBlack->guestId, Num(7));
-        std::swap(kept, other); // a blacklisted guest stays blacklisted
+        std::swap(kept, other); // now the profile to keep is blacklisted, and the other one is not
         QCOMPARE(mergeProfiles().guestType.sysCat + mergeProfiles().guestBlack->blackType, "B1");
     }
 

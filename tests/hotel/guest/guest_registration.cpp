@@ -33,7 +33,7 @@ private Q_SLOTS:
         QCOMPARE(invalidField(), "");
         guest.mobile = "12";
         QCOMPARE(invalidField(), "mobile");
-        // A field that the form doesn't have isn't required.
+        // The form only has fields for the name and the type of the document, so the invalid mobile number is ignored.
         QVERIFY(!MasterUtil::validateGuest(stay, MasterUtil::RequiredGuestField::RealName |
                                                      MasterUtil::RequiredGuestField::IdType)
                      .field);

@@ -109,7 +109,7 @@ private Q_SLOTS:
         QVERIFY(MemberCardRules::isExpired(card, evening.addDays(1)));
     }
 
-    // Identical entries from before the request must not count.
+    // The reply to a charge of 12.50 got lost. Its entry is searched in the list by amount and code.
     void deliveredCardEntryIsRecognized()
     {
         const CardEntryQuery query{{}, {}, {{"charge", 12.5}, {"ta_code", "2010"}}};

@@ -54,13 +54,13 @@ private Q_SLOTS:
         QCOMPARE(joinNames(guestsInRoom(all, "50")), "");
     }
 
-    // Two registrations with the same name are the same guest.
+    // Ann was registered twice for room 506, and Bo once. Two registrations with the same name are the same guest.
     void companionsAreCheckedInTogether()
     {
         QCOMPARE(joinNames(findCompanions(all[0], all)), "Bo");
         QCOMPARE(joinNames(findCompanions(all[1], all)), "Ann Ann");
         auto stay = createWalkIn(all[0]);
-        // Choosing the guest again must not check them in twice.
+        // The user chooses Ann again. The stay keeps its number, so she isn't checked in twice.
         QCOMPARE(stay.serialVersionUID, createWalkIn(all[0]).serialVersionUID);
         addCompanions(stay, all[0], {all[1]});
         QCOMPARE(stay.valueMap["pglIdStr"], "1,2");
@@ -89,10 +89,10 @@ private Q_SLOTS:
     void reservedRoomIsUsedForRegisteredGuest()
     {
         QVariantMap line{{"id", 7}, {"rsvId", 6}, {"rsvSrcId", 5}, {"rmno", ""}};
-        const auto typed = createWalkIn(all[0]);
-        QCOMPARE(makeReservedRoom(line, all[0], typed).id, Num(0));
+        const auto walkIn = createWalkIn(all[0]);
+        QCOMPARE(makeReservedRoom(line, all[0], walkIn).id, Num(0));
         line["rmno"] = "505";
-        const auto room = makeReservedRoom(line, all[0], typed);
+        const auto room = makeReservedRoom(line, all[0], walkIn);
         QCOMPARE(room.id, Num(7));
         QCOMPARE(room.rmno, "506"); // the room in the police registration
         FMasterDto existing;
@@ -100,28 +100,28 @@ private Q_SLOTS:
         existing.masterBase.remark = "late";
         existing.masterGuest.name = "Ann"; // the name that was used at check-in
         existing.masterGuest.mobile = "13800002222";
-        const auto stay = withGuestData(existing, typed, "Lake Tours");
+        const auto stay = withGuestData(existing, walkIn, "Lake Tours");
         QCOMPARE(stay.masterBase.remark, "late");
         QCOMPARE(stay.masterGuest.nameCombine, "Ann");
         QCOMPARE(stay.masterGuest.mobile, "");
-        QCOMPARE(withGuestData(existing, typed, "Ann").masterGuest.mobile, "13800002222");
-        auto chinese = typed;
-        chinese.masterGuest.name = "郭明";
-        chinese.masterGuest.name2 = "Guo Ming";
-        QCOMPARE(withGuestData(existing, chinese, "GUO/MING MR").masterGuest.mobile, "13800002222");
+        QCOMPARE(withGuestData(existing, walkIn, "Ann").masterGuest.mobile, "13800002222");
+        auto chineseWalkIn = walkIn;
+        chineseWalkIn.masterGuest.name = "郭明";
+        chineseWalkIn.masterGuest.name2 = "Guo Ming";
+        QCOMPARE(withGuestData(existing, chineseWalkIn, "GUO/MING MR").masterGuest.mobile, "13800002222");
         addToStay(existing, all[1], createWalkIn(all[1]));
         QCOMPARE(existing.masterLiveList[0].masterGuest.nameCombine, "Bo");
-        FMasterDto nobody;
-        addToStay(nobody, all[1], createWalkIn(all[1]));
-        QCOMPARE(nobody.masterGuest.nameCombine + nobody.masterGuest.language, "BoE");
-        QVERIFY(nobody.masterLiveList.isEmpty());
-        FMasterDto regular;
-        regular.masterBase.id = 9;
-        regular.masterGuest.name = "Bo";
-        regular.masterGuest.language = "K"; // chosen by the user
-        addToStay(regular, all[1], createWalkIn(all[1]));
-        QCOMPARE(regular.masterGuest.language, "K");
-        // A guest without a document number is matched by name.
+        FMasterDto emptyStay;
+        addToStay(emptyStay, all[1], createWalkIn(all[1]));
+        QCOMPARE(emptyStay.masterGuest.nameCombine + emptyStay.masterGuest.language, "BoE");
+        QVERIFY(emptyStay.masterLiveList.isEmpty());
+        FMasterDto stayWithLanguage;
+        stayWithLanguage.masterBase.id = 9;
+        stayWithLanguage.masterGuest.name = "Bo";
+        stayWithLanguage.masterGuest.language = "K"; // chosen by the user
+        addToStay(stayWithLanguage, all[1], createWalkIn(all[1]));
+        QCOMPARE(stayWithLanguage.masterGuest.language, "K");
+        // The sharer has no document number, so the registered guest is matched by name.
         existing.masterLiveList[0].masterGuest.idNo = "";
         existing.masterLiveList[0].masterGuest.name = "Mr Bo";
         addToStay(existing, all[1], createWalkIn(all[1]));
@@ -176,12 +176,12 @@ private Q_SLOTS:
         person.name = "Mr Bo";
         person.idNo = registered.idNo;
         person.street = "Lake Road 1";
-        const auto &joined = addToStay(existing, registered, createWalkIn(registered));
-        QCOMPARE(&joined, &existing.masterLiveList[1]);
+        const auto &updatedSharer = addToStay(existing, registered, createWalkIn(registered));
+        QCOMPARE(&updatedSharer, &existing.masterLiveList[1]);
         QCOMPARE(existing.masterLiveList.size(), 2);
-        QCOMPARE(joined.masterGuest.nation, "US");
-        QCOMPARE(joined.masterGuest.street, "Lake Road 1"); // not part of the police registration
-        QCOMPARE(joined.valueMap["pglIdStr"], "2");
+        QCOMPARE(updatedSharer.masterGuest.nation, "US");
+        QCOMPARE(updatedSharer.masterGuest.street, "Lake Road 1"); // not part of the police registration
+        QCOMPARE(updatedSharer.valueMap["pglIdStr"], "2");
     }
 };
 

@@ -75,7 +75,8 @@ private Q_SLOTS:
         QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, true)), 5);
         QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, beforeAudit, false)), 2);
         QCOMPARE(previousDayRoomCount(rows, afterAudit), 0);
-        QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, afterAudit, false)), 5); // reinstated no-shows
+        QCOMPARE(countEntries(DueToArrive, filterRows(DueToArrive, rows, afterAudit, false)),
+                 5); // yesterday's rows are reinstated no-shows
         // If the night audit runs before midnight, the business date is already tomorrow's.
         QCOMPARE(previousDayRoomCount(rows, {today.addDays(-1), today}), 0);
         QCOMPARE(withoutPreviousDay(rows, beforeAudit), rows.mid(1));
@@ -97,7 +98,8 @@ private Q_SLOTS:
         QVERIFY2(question.contains(DateUtils::formatDate(today.addDays(6).startOfDay())), qPrintable(question));
     }
 
-    // The form was opened before midnight.
+    // The form was opened before midnight, and the guest was told a price. After midnight, the stay begins on another
+    // day.
     void changedPriceAfterMidnightNeedsConfirmation()
     {
         Language::setLocale("en_US");
@@ -165,7 +167,7 @@ private Q_SLOTS:
         // The id as the server sends it, without an exponent.
         QCOMPARE(StayLists::reservationBlockId(QVariantMap{{"rsvSrcId", 100000.}}), "100000");
 
-        // Only rooms without a number must be assigned before the check-in.
+        // The reservation has three rooms, and a number was assigned to none or two of them.
         for (const int numberedRooms : {0, 2})
             QCOMPARE(StayLists::hasAssignedRooms(QVariantMap{
                          {"accnt", 4}, {"rsvId", 4}, {"sta", "R"}, {"rooms", 3}, {"rmnum", 3 - numberedRooms}}),
@@ -176,10 +178,10 @@ private Q_SLOTS:
         dayUse["rsvClass"] = "D";
         reservation["accnt"] = 4;
         departed["sta"] = "O";
-        const auto changeable = StayLists::batchEditableStays({dayUse, stay, reservation, departed});
-        QCOMPARE(changeable.size(), 1);
-        QCOMPARE(changeable[0].name, "Lin");
-        QCOMPARE(changeable[0].realReat, Money(88));
+        const auto editableStays = StayLists::batchEditableStays({dayUse, stay, reservation, departed});
+        QCOMPARE(editableStays.size(), 1);
+        QCOMPARE(editableStays[0].name, "Lin");
+        QCOMPARE(editableStays[0].realReat, Money(88));
     }
 
     void walkInFindsOwnReservation()

@@ -315,45 +315,47 @@ private Q_SLOTS:
     void mergeKeepsOtherTypedFields()
     {
         const auto loaded = createStayInHouse();
-        auto typed = loaded, now = loaded;
-        typed.masterGuest.mobile = "2";
-        typed.masterBase.remark = "quiet";
-        now.masterGuest.mobile = "1";
-        now.masterBase.rmno = "302";
+        auto editedStay = loaded, serverStay = loaded;
+        editedStay.masterGuest.mobile = "2";
+        editedStay.masterBase.remark = "quiet";
+        serverStay.masterGuest.mobile = "1";
+        serverStay.masterBase.rmno = "302";
         for (const auto &[preferred, mobile] : {std::pair(Prefer::Mine, "2"), {Prefer::Theirs, "1"}}) {
-            const auto stay = StayDesk::mergeUserEdits(now, typed, loaded, preferred);
+            const auto stay = StayDesk::mergeUserEdits(serverStay, editedStay, loaded, preferred);
             QCOMPARE(stay.masterGuest.mobile, mobile);
             QCOMPARE(stay.masterBase.remark, "quiet");
             QCOMPARE(stay.masterBase.rmno, "302");
         }
         // The user raises a block from three rooms to five, while a colleague turns one of the three into a stay of its
         // own.
-        auto three = loaded;
-        three.rsvSrcList = {RsvSrc()};
-        three.rsvSrcList[0].id = 5;
-        three.rsvSrcList[0].rmnum = 3;
-        auto five = three, four = three;
-        five.rsvSrcList[0].rmnum = 5;
-        four.masterLinkList = {loaded};
-        four.masterLinkList[0].masterBase.masterRsvSrcId = 5;
+        auto loadedReservation = loaded;
+        loadedReservation.rsvSrcList = {RsvSrc()};
+        loadedReservation.rsvSrcList[0].id = 5;
+        loadedReservation.rsvSrcList[0].rmnum = 3;
+        auto editedReservation = loadedReservation, serverReservation = loadedReservation;
+        editedReservation.rsvSrcList[0].rmnum = 5;
+        serverReservation.masterLinkList = {loaded};
+        serverReservation.masterLinkList[0].masterBase.masterRsvSrcId = 5;
         for (const auto &[preferred, left] : {std::pair(Prefer::Mine, 4), {Prefer::Theirs, 3}}) {
-            const auto stay = StayDesk::mergeUserEdits(four, five, three, preferred);
+            const auto stay =
+                StayDesk::mergeUserEdits(serverReservation, editedReservation, loadedReservation, preferred);
             QCOMPARE(stay.rsvSrcList[0].rmnum, left);
             QCOMPARE(stay.masterBase.rmnum, left + 1);
         }
-        // Saving must still ask about the phone number, although the form shows the merged values.
-        const auto received = StayDesk::nextMergeBase(now, typed, loaded);
+        // Both users have changed the phone number, and the form shows the merged values. The next save must still find
+        // the conflict.
+        const auto received = StayDesk::nextMergeBase(serverStay, editedStay, loaded);
         QCOMPARE(received.masterGuest.mobile, loaded.masterGuest.mobile);
         QCOMPARE(received.masterBase.rmno, "302");
-        // A sharer whom both users have added appears only once.
+        // The user and a colleague have added the same sharer, who must appear only once.
         for (const auto &[name, idNo] : {std::pair("", "P1"), {"Ben", ""}}) {
             auto sharer = StayDesk::newSharer(loaded);
             sharer.masterGuest.name = name;
             sharer.masterGuest.idNo = idNo;
-            typed.masterLiveList = {sharer};
+            editedStay.masterLiveList = {sharer};
             sharer.masterBase.id = 9;
-            now.masterLiveList = {sharer};
-            QCOMPARE(StayDesk::mergeUserEdits(now, typed, loaded, Prefer::Mine).masterLiveList.size(), 1);
+            serverStay.masterLiveList = {sharer};
+            QCOMPARE(StayDesk::mergeUserEdits(serverStay, editedStay, loaded, Prefer::Mine).masterLiveList.size(), 1);
         }
     }
 
@@ -361,16 +363,16 @@ private Q_SLOTS:
     void mergeKeepsOneCompany()
     {
         const auto loaded = createStayInHouse();
-        auto typed = loaded, now = loaded;
-        typed.masterBase.companyId = 5;
-        now.masterBase.agentId = 7;
+        auto editedStay = loaded, serverStay = loaded;
+        editedStay.masterBase.companyId = 5;
+        serverStay.masterBase.agentId = 7;
         for (const auto &[preferred, company, agent] : {std::tuple(Prefer::Mine, 5, 0), {Prefer::Theirs, 0, 7}}) {
-            const auto base = StayDesk::mergeUserEdits(now, typed, loaded, preferred).masterBase;
+            const auto base = StayDesk::mergeUserEdits(serverStay, editedStay, loaded, preferred).masterBase;
             QCOMPARE(base.companyId, Num(company));
             QCOMPARE(base.agentId, Num(agent));
         }
         // The next merge must find the conflict again, so that the user is asked which company to keep.
-        QCOMPARE(StayDesk::nextMergeBase(now, typed, loaded).masterBase.agentId, Num(0));
+        QCOMPARE(StayDesk::nextMergeBase(serverStay, editedStay, loaded).masterBase.agentId, Num(0));
     }
 
     // Bo Baker shares a room with Amy. The user and a colleague each replace Bo or change his phone number.

@@ -346,16 +346,16 @@ private Q_SLOTS:
         const auto parseDay = [](const QString &days) {
             return QDateTime(QDate(2024, 5, 1), QTime(12, 0)).addSecs(qint64(days.toDouble() * 24 * 3600));
         };
-        FMasterDto now;
-        now.masterBase.id = now.masterBase.masterId = 7;
-        now.masterBase.rmno = "505";
-        now.masterBase.sta = stay[0];
-        now.masterBase.arr = parseDay(stay[1]);
-        now.masterBase.dep = parseDay(stay[2]);
-        auto typed = now;
-        typed.masterBase.rmno = rmno;
-        typed.masterBase.arr = parseDay(stay[3]);
-        typed.masterBase.dep = parseDay(stay[4]);
+        FMasterDto savedStay;
+        savedStay.masterBase.id = savedStay.masterBase.masterId = 7;
+        savedStay.masterBase.rmno = "505";
+        savedStay.masterBase.sta = stay[0];
+        savedStay.masterBase.arr = parseDay(stay[1]);
+        savedStay.masterBase.dep = parseDay(stay[2]);
+        auto editedStay = savedStay;
+        editedStay.masterBase.rmno = rmno;
+        editedStay.masterBase.arr = parseDay(stay[3]);
+        editedStay.masterBase.dep = parseDay(stay[4]);
         QString conflicts;
         for (const auto &neighbour : neighbours) {
             const auto facts = neighbour.split(u' ');
@@ -372,7 +372,7 @@ private Q_SLOTS:
                 room.lrif[0].arr = parseDay(facts[1]);
                 room.lrif[0].dep = parseDay(facts[2]);
             }
-            const auto fault = roomConflictError(room, typed, now);
+            const auto fault = roomConflictError(room, editedStay, savedStay);
             const auto conflictingGuests = [&](const char *key) {
                 return fault.contains(Language::text(key).section(u'}', 1, 1).section(u'{', 0, 0));
             };
@@ -466,15 +466,15 @@ private Q_SLOTS:
             line.companyDes = "North Shore";
             reservation.masterLinkList.append(line);
         }
-        const auto paper = confirmationBillData(withSingleRoomData(reservation));
-        QTEST(paper["NAME"].toString(), "name");
-        QCOMPARE(paper["ARR"].toDateTime().isValid(), paper["NAME"] != "Paul"); // from the single room
-        QCOMPARE(paper["COM"], paper["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
-        QCOMPARE(paper["MOBILE"], "139");
+        const auto billData = confirmationBillData(withSingleRoomData(reservation));
+        QTEST(billData["NAME"].toString(), "name");
+        QCOMPARE(billData["ARR"].toDateTime().isValid(), billData["NAME"] != "Paul"); // from the single room
+        QCOMPARE(billData["COM"], billData["NAME"] == "Lucy I" ? "North Shore" : "Lake Tours");
+        QCOMPARE(billData["MOBILE"], "139");
         // If the room has another rate category than the reservation, the confirmation names the room's company.
         reservation.masterBase.ratecodeCategory = "C";
         QCOMPARE(confirmationBillData(withSingleRoomData(reservation))["COM"],
-                 paper["NAME"] == "Paul" ? "Lake Tours" : "North Shore");
+                 billData["NAME"] == "Paul" ? "Lake Tours" : "North Shore");
     }
 
     // One of two trips is cancelled, so only the dates of the other one remain.
@@ -499,7 +499,7 @@ private Q_SLOTS:
         QCOMPARE(reservationDays(), "10 22 10");
         reservation.rsvSrcList[0].rmnum = 0;
         QCOMPARE(reservationDays(), "20 22 20");
-        FMasterDto room; // has a room number
+        FMasterDto room; // the cancelled block still has a room with a number
         room.masterBase.masterRsvSrcId = 10;
         room.masterBase.rmno = "801";
         reservation.masterLinkList = {room};
@@ -509,7 +509,7 @@ private Q_SLOTS:
         QCOMPARE(reservationDays(), "10 22 10"); // no rooms are left, so the dates stay unchanged
     }
 
-    // Rooms of later days keep their own time.
+    // The user changes the arrival time of the reservation. Blocks for later days keep their own time.
     void firstBlockStartsAtArrivalTime()
     {
         FMasterDto loaded;
@@ -599,7 +599,8 @@ private Q_SLOTS:
         }
     }
 
-    // The rooms are held until the day of arrival.
+    // The user reserves two rooms of one type and one of another on the room board. The rooms are held until the day of
+    // arrival.
     void reservationFromRoomBoardHasBlocks()
     {
         setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
@@ -615,7 +616,7 @@ private Q_SLOTS:
             block.rsvArrDate = block.rsvArrDate.addDays(2);
         updateTotalsFromBlocks(reservation);
         QCOMPARE(base.cutoffDate.date(), QDate(2026, 3, 12));
-        // A deadline that was changed by the user is kept.
+        // The user has changed the deadline. Moving the arrival of a block must not replace it.
         reservation.masterBase.cutoffDate.setDate({2026, 3, 11});
         reservation.rsvSrcList[0].rsvArrDate = reservation.rsvSrcList[0].rsvArrDate.addDays(-2);
         updateTotalsFromBlocks(reservation);
@@ -636,11 +637,11 @@ private Q_SLOTS:
             selection.rooms << room;
         }
         selection.numbersToAssign = {"206", "208", "210"};
-        QString assigned;
+        QString assignedNumbers;
         for (const auto &room : selection.withAssignedNumbers())
-            assigned += room.name + ':' + room.rmno + ' ';
-        QCOMPARE(assigned, "0:206 3:208 ");
-        // The cancelled room isn't counted.
+            assignedNumbers += room.name + ':' + room.rmno + ' ';
+        QCOMPARE(assignedNumbers, "0:206 3:208 ");
+        // Two rooms have a number, but one of them was cancelled and isn't counted.
         selection.rooms[0].rmno = selection.rooms[1].rmno = "206";
         selection.rooms[1].sta = StaySta::CANCELLED;
         const auto count = countRooms(selection.rooms);
@@ -651,7 +652,7 @@ private Q_SLOTS:
     void roomsStayInTheirLines()
     {
         // Each room is written as id, number and name. A star marks a guest of its own.
-        const auto read = [](const QString &text) {
+        const auto parseRoomLines = [](const QString &text) {
             QList<RoomLine> lines;
             for (const auto &room : text.split(u' ', Qt::SkipEmptyParts)) {
                 const auto parts = room.split(u':');
@@ -680,9 +681,9 @@ private Q_SLOTS:
                  {"11:703:Anna* 12:706:Bert*", "12:706:Bert 13:709:Cora", "1=13:709:Cora* 2=12:706:Bert*"},
                  {"", "12:703:Bert 11:706:Anna 0::", "1=11:706:Anna* 2=12:703:Bert* 3=0::"},
              }) {
-            const auto rooms = read(server);
+            const auto rooms = parseRoomLines(server);
             QStringList found;
-            for (const auto &line : updateRoomLines(read(typed), {rooms.begin(), rooms.end()}, "Guo"))
+            for (const auto &line : updateRoomLines(parseRoomLines(typed), {rooms.begin(), rooms.end()}, "Guo"))
                 found << QString("%1=%2:%3:%4%5")
                              .arg(line.line)
                              .arg(line.id.orZero())

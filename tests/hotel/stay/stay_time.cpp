@@ -126,7 +126,7 @@ private Q_SLOTS:
         QVERIFY(stay.arr >= parseTime(qPrintable(now)));
     }
 
-    // The business date is the 4th.
+    // The guest has checked out and comes back. The business date is the 4th.
     void returningGuestShowsUnchargedNights_data()
     {
         QTest::addColumn<QString>("kind");
@@ -186,7 +186,7 @@ private Q_SLOTS:
         QCOMPARE(stay.dep, parseTime("05-01 13:00"));
         stay.setNextDepartureTime({15, 0});
         QCOMPARE(stay.dep, parseTime("05-01 15:00"));
-        stay.setNextDepartureTime({1, 0}); // the next day
+        stay.setNextDepartureTime({1, 0}); // 1:00 is after midnight, so the guest leaves on the next day
         QCOMPARE(stay.dep, parseTime("05-02 01:00"));
     }
 
