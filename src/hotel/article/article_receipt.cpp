@@ -92,7 +92,7 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
                                   const Callback<Fault> &searchFailed) {
         ArticleReceiptFacadeService::findArticleReceiptDtoByAccnt({}, value(row, "id").toDouble(), found, searchFailed);
     };
-    const SendOnce<ArticleReceiptDto> once{
+    const SendOnce<ArticleReceiptDto> sendReceiptOnce{
         .request = request,
         .send =
             [=](const Callback<ArticleReceiptDto> &requestDone, const Callback<Fault> &requestFailed) {
@@ -100,5 +100,5 @@ void ArticleReceiptDto::save(ArticleReceiptDto receipt, const QDateTime &started
             },
         .fetchCandidates = fetchSimilarReceipts,
         .matchCandidate = fetchReceipt};
-    once({login, [saved](const ArticleReceiptDto &) { saved(); }}, failed);
+    sendReceiptOnce({login, [saved](const ArticleReceiptDto &) { saved(); }}, failed);
 }

@@ -31,7 +31,7 @@ void assignVoucherNumber(const Account &line, const Callback<> &done)
 }
 
 // Returns the server's number for the place where an amount is reserved: a bank card, a member's card or Alipay.
-int holdKind(const QString &taCode)
+int holdPlaceNumber(const QString &taCode)
 {
     const auto kind = paymentKindOf(taCode);
     return kind == PaymentKind::StoredValue              ? 1
@@ -40,7 +40,7 @@ int holdKind(const QString &taCode)
                                                          : 0;
 }
 
-using Found = Callback<std::optional<Num>>;
+using FoundLineCallback = Callback<std::optional<Num>>;
 
 // Finds a payment in the guest's account. Returns no lines if it wasn't posted or was reversed, and several lines if it
 // was split.
@@ -65,7 +65,8 @@ QList<Account> findPostedLines(const QList<Account> &folio, const Account &wante
     return sum == amount ? partsOfSplitPayment : QList<Account>();
 }
 
-void findPostedLine(const PendingRequest &sent, const Account &line, const Found &found, const Callback<Fault> &failed)
+void findPostedLine(const PendingRequest &sent, const Account &line, const FoundLineCallback &found,
+                    const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto findLine = [=](const QList<Account> &lines) {
@@ -95,7 +96,7 @@ void fetchSimilarHolds(const PendingRequest &sent, const Callback<QVariantList> 
 
 QString paymentSubject(Num account) { return "payment " + account.toString(); }
 
-void findPendingPayment(const PendingRequest &sent, const Found &found, const Callback<Fault> &failed)
+void findPendingPayment(const PendingRequest &sent, const FoundLineCallback &found, const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto reportNewHold = [=](const QVariantList &holds) {
@@ -235,15 +236,16 @@ void Deposits::postPaymentOrCharge(const Account &line, const Callback<Num> &pos
     const auto code = LanguageUtil::localizedName(line.taDescript, line.taDescriptEn);
     const auto text =
         isCharge ? PendingRequest::chargeText(line.charge, code) : PendingRequest::paymentText(line.pay, code);
-    auto once = makePaymentRequest(text, line, line.pay + line.charge, line.genDate, sendRequest, !phoneCode.isEmpty());
-    once.request.isCharge = isCharge;
+    auto sendPaymentOnce =
+        makePaymentRequest(text, line, line.pay + line.charge, line.genDate, sendRequest, !phoneCode.isEmpty());
+    sendPaymentOnce.request.isCharge = isCharge;
     if (!settled.isEmpty()) {
         // When the user tries again, the selection may also contain payments that were posted for these lines
         // meanwhile. They have higher ids, so the smallest id still identifies the request.
-        once.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
-        once.request.settled = FolioRequest::joinIds(settled);
+        sendPaymentOnce.request.key += " lines " + std::ranges::min(settled, {}, &Num::toId).toString();
+        sendPaymentOnce.request.settled = FolioRequest::joinIds(settled);
     }
-    once(posted, once.request.withNotSentNote(failed));
+    sendPaymentOnce(posted, sendPaymentOnce.request.withNotSentNote(failed));
 }
 
 static bool containsAllLines(const QList<Num> &chosen, const QString &settled)
@@ -295,13 +297,13 @@ void Deposits::markRequestDone(const Account &line, const Callback<> &done)
 void Deposits::postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)
 {
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
-        AccreditFacadeService::saveAccredit(holdKind(amount.taCode), amount, UserManager::getUserCode(),
+        AccreditFacadeService::saveAccredit(holdPlaceNumber(amount.taCode), amount, UserManager::getUserCode(),
                                             int(amount.accnt.toId()),
                                             {UserManager::sessionContext(), [=] { requestDone({}); }}, requestFailed);
     };
     const auto text = LanguageUtil::getMessage(Language::text("hold_of"), amount.amount.toString());
-    const auto once = makePaymentRequest(text, amount, amount.amount, amount.createDatetime, sendRequest);
-    once({UserManager::sessionContext(), [=](Num) { held(); }}, once.request.withNotSentNote(failed));
+    const auto sendHoldOnce = makePaymentRequest(text, amount, amount.amount, amount.createDatetime, sendRequest);
+    sendHoldOnce({UserManager::sessionContext(), [=](Num) { held(); }}, sendHoldOnce.request.withNotSentNote(failed));
 }
 
 void Deposits::fetchHolds(const QList<Num> &accounts, const Callback<QList<Accredit>> &listed,

@@ -12,10 +12,10 @@ namespace {
 QString fieldText(const QVariant &row, const char *field) { return value(row, field).toString(); }
 Num fieldNumber(const QVariant &row, const char *field) { return value(row, field).toDouble(); }
 
-using Texts = QHash<QString, const char *>;
-QString localizedText(const Texts &texts, const QString &code)
+using TextKeysByCode = QHash<QString, const char *>;
+QString localizedText(const TextKeysByCode &textKeys, const QString &code)
 {
-    const auto *key = texts.value(code);
+    const auto *key = textKeys.value(code);
     return key ? Language::text(key) : QString();
 }
 
@@ -54,36 +54,37 @@ QString ScanLog::periodError(const QDate &from, const QDate &to)
 
 QString ScanLog::channelText(const QVariant &row)
 {
-    static const Texts texts{
+    static const TextKeysByCode textKeys{
         {"ALIPAY", "scan_log_alipay"}, {"WEIXIN", "scan_log_wechat"}, {"UNIONPAY", "scan_log_union"}};
-    return localizedText(texts, fieldText(row, "scanChannel"));
+    return localizedText(textKeys, fieldText(row, "scanChannel"));
 }
 
 QString ScanLog::statusText(const QVariant &row)
 {
-    static const Texts texts{{"SUCCESS", "scan_log_paid"},         {"SUCCESS REFUND", "scan_log_refunded"},
-                             {"SUCCESS FREEZE", "scan_log_held"},  {"SUCCESS UNFREEZE", "scan_log_released"},
-                             {"WAIT", "scan_log_paying"},          {"USERPAYING", "scan_log_waiting"},
-                             {"INIT", "scan_log_begun"},           {"FAIL", "scan_log_failed"},
-                             {"FAIL FREEZE", "scan_log_not_held"}, {"FAIL UNFREEZE", "scan_log_not_released"}};
+    static const TextKeysByCode textKeys{
+        {"SUCCESS", "scan_log_paid"},         {"SUCCESS REFUND", "scan_log_refunded"},
+        {"SUCCESS FREEZE", "scan_log_held"},  {"SUCCESS UNFREEZE", "scan_log_released"},
+        {"WAIT", "scan_log_paying"},          {"USERPAYING", "scan_log_waiting"},
+        {"INIT", "scan_log_begun"},           {"FAIL", "scan_log_failed"},
+        {"FAIL FREEZE", "scan_log_not_held"}, {"FAIL UNFREEZE", "scan_log_not_released"}};
     const auto status = fieldText(row, "status");
-    const auto textForLogType = localizedText(texts, status + u' ' + fieldText(row, "logType"));
-    return textForLogType.isEmpty() ? localizedText(texts, status) : textForLogType;
+    const auto textForLogType = localizedText(textKeys, status + u' ' + fieldText(row, "logType"));
+    return textForLogType.isEmpty() ? localizedText(textKeys, status) : textForLogType;
 }
 
 QString ScanLog::kindText(const QVariant &row)
 {
-    static const Texts texts{
+    static const TextKeysByCode textKeys{
         {"SUCCESS", "scan_log_paid"},           {"NOT_IN_PMS", "scan_log_not_posted"},
         {"REFUND", "scan_log_refund"},          {"REFUND_NOT_IN_PMS", "scan_log_refund_not_posted"},
         {"FREEZE", "scan_log_hold_not_posted"}, {"UNFREEZE", "scan_log_release_not_posted"}};
-    return localizedText(texts, fieldText(row, "logType"));
+    return localizedText(textKeys, fieldText(row, "logType"));
 }
 
 QString ScanLog::accountText(const QVariant &row)
 {
-    static const Texts texts{{"FO", "scan_log_desk"}, {"AR", "scan_log_receivable"}};
-    return localizedText(texts, fieldText(row, "accntType"));
+    static const TextKeysByCode textKeys{{"FO", "scan_log_desk"}, {"AR", "scan_log_receivable"}};
+    return localizedText(textKeys, fieldText(row, "accntType"));
 }
 
 QString ScanLog::requiredPermission(const QVariant &row)

@@ -26,8 +26,9 @@ void listRoomCharges(const PendingRequest &sent, const Callback<QVariantList> &c
 // moved ones.
 bool isChangedAsRequested(const Account &requested, const Account &current)
 {
-    const auto changedFields = [](const Account &one) {
-        return std::tuple(one.id, one.charge, one.pay, one.actFlag.left(1), one.transAccnt);
+    const auto changedFields = [](const Account &accountLine) {
+        return std::tuple(accountLine.id, accountLine.charge, accountLine.pay, accountLine.actFlag.left(1),
+                          accountLine.transAccnt);
     };
     return changedFields(requested) == changedFields(current);
 }

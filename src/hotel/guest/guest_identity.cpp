@@ -10,7 +10,7 @@ namespace {
 using MasterUtil::areDifferentPeople;
 
 const QByteArray Name("name"), LatinName("name2"), IdNo("idNo"), CardNo("masterBase.memberNo");
-const QByteArrayList contacts{"mobile", "phone", "email"};
+const QByteArrayList contactFields{"mobile", "phone", "email"};
 const QByteArrayList documentFields{"idEnd", "photoPic", "visaType", "visaNo", "visaBegin", "visaEnd", "visaGrant"};
 
 // Fields for which no source is recorded, because they have default values or are derived from other fields.
@@ -68,7 +68,7 @@ bool isConfirmedDifferent(const GuestFacts &facts) { return facts.userDecision =
 // Whether a fact is contact data that comes from the stay or a document, not from the user.
 constexpr auto isContactFact = [](const auto &entry) {
     const auto &[field, fact] = entry;
-    return (contacts.contains(field) || field == "street") &&
+    return (contactFields.contains(field) || field == "street") &&
            (fact.source == FactSource::Stay || fact.source == FactSource::ReportDocument);
 };
 
@@ -239,8 +239,8 @@ void GuestIdentity::removeFormerGuestData(const GuestFacts &next)
             return false;
         if (field == Name || field == LatinName)
             return next.hasName();
-        const bool isEnteredForNewGuest =
-            fact.source == FactSource::UserInput && (next.source == FactSource::IdNumber || contacts.contains(field));
+        const bool isEnteredForNewGuest = fact.source == FactSource::UserInput &&
+                                          (next.source == FactSource::IdNumber || contactFields.contains(field));
         return field != "idCode" && fact.source != FactSource::FormDefault && !isEnteredForNewGuest;
     });
     if (const auto name = knownFacts.find(Name); name != knownFacts.end())
@@ -267,7 +267,7 @@ bool GuestIdentity::keepsCurrentValue(const QByteArray &field, const GuestFacts 
     if (isIdNoEntered && (field == IdNo || (field == "idCode" && next.values.value(IdNo) != idNo)))
         return true;
     return sourceOf(field) == FactSource::UserInput && !isEmpty(value(field)) &&
-           (contacts.contains(field) || field == "street");
+           (contactFields.contains(field) || field == "street");
 }
 
 bool GuestIdentity::hasFactFrom(FactSource source) const
@@ -327,7 +327,7 @@ GuestFactLog::GuestFactLog(const FMasterDto &guest, bool isWholeReservation)
     for (const auto &field : trackedFields()) {
         const auto value = MasterUtil::guestField(guest, field);
         const bool isUserInput = guest.isNew() && !isBooked && (field == Name || field == IdNo);
-        const bool isFormDefault = field == "idCode" || (isWholeReservation && contacts.contains(field)) ||
+        const bool isFormDefault = field == "idCode" || (isWholeReservation && contactFields.contains(field)) ||
                                    (isOnlyNameKnown && defaultFields.contains(field));
         if (!isEmpty(value))
             (isUserInput ? userInput : isFormDefault ? formDefaults : loaded).values[field] = value;
@@ -525,7 +525,7 @@ void GuestFactLog::addBookingGuest(const MasterGuest &booked)
     GuestFacts bookingFacts{FactSource::Booking, {{Name, booked.name}}};
     FMasterDto guest;
     guest.masterGuest = booked;
-    for (const auto &field : contacts)
+    for (const auto &field : contactFields)
         if (const auto value = MasterUtil::guestField(guest, field); !isEmpty(value))
             bookingFacts.values[field] = value;
     entries.insert(1, bookingFacts);
@@ -584,7 +584,7 @@ bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &form
     facts.setLatinName(guest.masterGuest.name, guest.masterGuest.name2);
     const auto identity = facts.currentIdentity();
     return identity.needsUserDecision()
-               ? std::ranges::none_of(QByteArrayList{IdNo, CardNo, "profileId", "birth"} + contacts,
+               ? std::ranges::none_of(QByteArrayList{IdNo, CardNo, "profileId", "birth"} + contactFields,
                                       [&](const QByteArray &field) {
                                           const auto currentValue = guestField(guest, field);
                                           return !isEmpty(currentValue) && currentValue == guestField(former, field);
@@ -596,7 +596,7 @@ QByteArrayList MasterUtil::personalFields(const MasterBase &base)
 {
     auto fields = guestFields();
     if (GuestFactLog::isReservation(base))
-        fields.removeIf([](const QByteArray &field) { return contacts.contains(field); });
+        fields.removeIf([](const QByteArray &field) { return contactFields.contains(field); });
     return fields;
 }
 

@@ -55,10 +55,10 @@ std::optional<PackageBfDetail> MealCheck::availableMeal() const
 
 double MealCheck::remainingPortions() const
 {
-    double sum = 0;
+    double portionSum = 0;
     for (const auto &meal : meals)
-        sum += std::max(0.0, meal.remainingPortions()); // std::max() returns 0 if the value is NaN
-    return sum;
+        portionSum += std::max(0.0, meal.remainingPortions()); // std::max() returns 0 if the value is NaN
+    return portionSum;
 }
 
 namespace {

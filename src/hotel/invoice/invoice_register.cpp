@@ -151,11 +151,11 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
     // meanwhile.
     const auto sendUnlessIssued = [=](const InvoiceRegister &current) {
         const bool isNew = !idOf(entry, "recepitId").isSet();
-        const auto once = makeIssueRequest(stay, current, entry, startedAt);
-        const auto sent = PendingRequest::find(once.request.subject);
+        const auto sendInvoiceOnce = makeIssueRequest(stay, current, entry, startedAt);
+        const auto sent = PendingRequest::find(sendInvoiceOnce.request.subject);
         const auto existing = isNew && sent && !sent->isDone ? findIssuedInvoice(*sent, current) : std::nullopt;
         if (current.isWithinLimit(existing ? replaceInvoice(*existing, entry) : entry))
-            return isNew ? once(written, failed) : updateInvoice(stay.masterBase.id, entry, written, failed);
+            return isNew ? sendInvoiceOnce(written, failed) : updateInvoice(stay.masterBase.id, entry, written, failed);
         failed(Fault::businessFault(Language::text("dax_invoice_amount_notallowed")));
     };
     load(stay, {UserManager::sessionContext(), sendUnlessIssued}, failed);

@@ -65,15 +65,15 @@ bool isAddressedTo(const AsyncMessage &message, const QString &user, const QStri
 
 QString latestTimestamp(const QList<AsyncMessage> &answer, const QString &last)
 {
-    Num newest;
+    Num newestTimestamp;
     for (const auto &message : answer) {
         // Ignores announcements, because their time stamp can be in the future. With such a time stamp in the next
         // request, all messages before it would be missed.
         const bool isWritten = message.timestamp.isSet() && !message.header.startsWith(u"MARQUEE");
-        if (isWritten && !(newest.isSet() && newest > message.timestamp))
-            newest = message.timestamp;
+        if (isWritten && !(newestTimestamp.isSet() && newestTimestamp > message.timestamp))
+            newestTimestamp = message.timestamp;
     }
-    return newest.isSet() ? newest.toString() : last;
+    return newestTimestamp.isSet() ? newestTimestamp.toString() : last;
 }
 
 } // namespace AsyncMessageUtil

@@ -25,7 +25,7 @@ PendingRequest makeRequest(const char *subject, const QString &account, const ch
     return pending;
 }
 
-using Found = Callback<std::optional<Num>>;
+using FoundIdCallback = Callback<std::optional<Num>>;
 
 void fetchSimilarEntries(const PendingRequest &sent, const Callback<QVariantList> &entries,
                          const Callback<Fault> &failed)
@@ -201,7 +201,8 @@ void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, con
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { requestDone(closeId); }}, requestFailed);
     };
-    const auto findReversal = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &searchFailed) {
+    const auto findReversal = [=](const PendingRequest &sent, const FoundIdCallback &found,
+                                  const Callback<Fault> &searchFailed) {
         const auto checkReversed = [=, number = sent.what.toString()](const QVariantList &known) {
             const auto isSameWriteOff = [&](const QVariant &row) {
                 return valueToText(value(row, "closeId")) == number;

@@ -21,10 +21,10 @@ void ShiftReports::fetchShiftReports(const Callback<QVariantList> &reports)
 
 QVariantList ShiftReports::sortByCategory(const QVariantList &rows)
 {
-    QVariantList ordered;
+    QVariantList sortedReports;
     for (const auto *category : {"EXP_DAY", "EXP_AR", "EXP_RM", "EXP_CARD"})
         for (const auto &row : rows)
             if (value(row, "category_code").toString() == QLatin1String(category))
-                ordered << row;
-    return ordered;
+                sortedReports << row;
+    return sortedReports;
 }

@@ -12,23 +12,23 @@ FMasterDto withSingleRoomData(const FMasterDto &reservation)
             rooms << &stay;
     if (rooms.size() != 1 || std::ranges::any_of(reservation.rsvSrcList, [](auto &block) { return block.rmnum > 0; }))
         return reservation;
-    auto single = reservation;
+    auto reservationWithRoomData = reservation;
     const auto &room = *rooms[0];
     if (!room.masterGuest.name.isEmpty())
-        single.masterGuest.name = room.masterGuest.name;
+        reservationWithRoomData.masterGuest.name = room.masterGuest.name;
     const auto dates = [](auto &stay) { return std::tie(stay.masterBase.arr, stay.masterBase.dep); };
     const auto company = [](auto &stay) {
         auto &base = stay.masterBase;
         return std::tie(base.companyId, base.agentId, base.sourceId, base.salesman, stay.masterDes, stay.companyDes);
     };
-    dates(single) = dates(room);
+    dates(reservationWithRoomData) = dates(room);
     // Keeps the company of the reservation, which is more recent, unless the room has a company or another rate
     // category.
     if (const auto &base = room.masterBase;
         base.companyId.orZero() + base.agentId.orZero() + base.sourceId.orZero() > 0 ||
         base.ratecodeCategory != reservation.masterBase.ratecodeCategory)
-        company(single) = company(room);
-    return single;
+        company(reservationWithRoomData) = company(room);
+    return reservationWithRoomData;
 }
 
 QVariantMap confirmationBillData(const FMasterDto &reservation)

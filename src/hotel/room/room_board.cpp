@@ -62,7 +62,7 @@ const char *RoomBoard::descriptionKey(RoomState state) { return states[state].de
 
 const QList<RoomBoard::RoomFlag> &RoomBoard::roomFlags()
 {
-    static const QList<RoomFlag> table{
+    static const QList<RoomFlag> roomProperties{
         {"cleanRm", nullptr,
          [](const Room &room) { return isInState<VacantClean>(room) || isInState<Inspected>(room); }},
         {"dirtyRm", nullptr, isInState<VacantDirty>},
@@ -88,7 +88,7 @@ const QList<RoomBoard::RoomFlag> &RoomBoard::roomFlags()
         {"long", "calendar", [](const Room &room) { return room.reserType == u"L"; }},
         {"hse", "home", [](const Room &room) { return room.reserType == u"H"; }},
     };
-    return table;
+    return roomProperties;
 }
 
 quint32 RoomBoard::flagBits(const Room &room)
@@ -128,12 +128,12 @@ QVariantList RoomBoard::filterableFlags()
 
 const QList<RoomBoard::StateFilterButton> &RoomBoard::stateFilterButtons()
 {
-    static const QList<StateFilterButton> table{
+    static const QList<StateFilterButton> filterButtons{
         {"cleanRm", "cleanName"},     {"dirtyRm", "dirtyName"},    {"inCleanRm", "inCleanName"},
         {"inDirtyRm", "inDirtyName"}, {"ooRm", "maintenanceName"}, {"osRm", "lockName"},
         {"jArr", "will_arrive"},      {"jDep", "will_leave"},      {"rclock", "hour_dot"},
     };
-    return table;
+    return filterButtons;
 }
 
 std::optional<quint32> RoomBoard::stateColour(const RoomStaClass &look, RoomState state)

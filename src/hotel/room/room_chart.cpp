@@ -20,12 +20,12 @@ void addOthers(QList<Bar> &list, const QVariantList &rows, qsizetype from, const
 
 const QList<ChartedState> &chartedStates()
 {
-    static const QList<ChartedState> table{
+    static const QList<ChartedState> states{
         {"home_rooms_0", RoomBoard::OutOfOrder},    {"home_rooms_1", RoomBoard::OccupiedDirty},
         {"home_rooms_2", RoomBoard::OccupiedClean}, {"home_rooms_3", RoomBoard::VacantDirty},
         {"home_rooms_4", RoomBoard::VacantClean},
     };
-    return table;
+    return states;
 }
 
 QList<Bar> createBars(const QVariantList &rows, int maxCount, const QString &othersName)

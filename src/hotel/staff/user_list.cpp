@@ -31,11 +31,11 @@ QList<UserRole> assignableRoles(QList<UserRole> roles, const QString &usedCodes,
 RoleChange diffRoles(const QString &current, const QString &selected, const QList<UserRole> &offered)
 {
     const auto currentIds = current.split(u','), selectedIds = selected.split(u',');
-    RoleChange change;
+    RoleChange roleChange;
     for (const auto &role : offered) {
         const auto id = role.id.toString();
         if (currentIds.contains(id) != selectedIds.contains(id))
-            (selectedIds.contains(id) ? change.added : change.removed) << id;
+            (selectedIds.contains(id) ? roleChange.added : roleChange.removed) << id;
     }
-    return change;
+    return roleChange;
 }

@@ -79,11 +79,11 @@ QVariantList withoutPreviousDay(QVariantList arrivals, const DeskDates &days)
 
 QDateTime latestArrival(const QVariantList &rows)
 {
-    QDateTime latest;
+    QDateTime latestDate;
     for (const auto &row : rows)
-        if (const auto arrival = value(row, "arr").toDateTime(); !latest.isValid() || arrival > latest)
-            latest = arrival;
-    return latest;
+        if (const auto arrival = value(row, "arr").toDateTime(); !latestDate.isValid() || arrival > latestDate)
+            latestDate = arrival;
+    return latestDate;
 }
 
 QString earlyCheckInQuestion(const QDate &arrival, const DeskDates &days)

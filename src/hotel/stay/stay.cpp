@@ -8,13 +8,13 @@ RECORDS(FMasterDto)
 
 double FMasterDto::newSerial()
 {
-    static std::atomic<qint64> last = 0;
-    auto previousSerial = last.load();
-    qint64 next;
+    static std::atomic<qint64> lastSerial = 0;
+    auto previousSerial = lastSerial.load();
+    qint64 nextSerial;
     do
-        next = std::max(previousSerial + 1, QDateTime::currentMSecsSinceEpoch());
-    while (!last.compare_exchange_weak(previousSerial, next));
-    return double(next);
+        nextSerial = std::max(previousSerial + 1, QDateTime::currentMSecsSinceEpoch());
+    while (!lastSerial.compare_exchange_weak(previousSerial, nextSerial));
+    return double(nextSerial);
 }
 
 QStringList FMasterDto::memberCards() const

@@ -339,16 +339,16 @@ FMasterDto StayDesk::newSharer(const FMasterDto &main)
     sharer.stayRsvRate.clear();
 
     auto &base = sharer.masterBase;
-    const MasterBase fresh;
+    const MasterBase defaultBase;
     base.linkId = main.masterBase.id;
     base.pkgLinkId = 0;
     base.rmno = main.masterBase.rmno;
-    base.packages = fresh.packages;
+    base.packages = defaultBase.packages;
     base.charge = base.pay = base.credit = base.limitAmt = 0;
-    base.creditMoney = fresh.creditMoney;
-    base.payCode = base.creditNo = base.creditMan = base.creditCompany = fresh.payCode;
-    base.remark = base.coMsg = fresh.remark;
-    base.extraFlag = fresh.extraFlag;
+    base.creditMoney = defaultBase.creditMoney;
+    base.payCode = base.creditNo = base.creditMan = base.creditCompany = defaultBase.payCode;
+    base.remark = base.coMsg = defaultBase.remark;
+    base.extraFlag = defaultBase.extraFlag;
 
     // People who travel together usually have these fields in common.
     const auto &first = main.masterGuest;

@@ -57,25 +57,25 @@ QVariantList sortByStatus(const QVariantList &rows)
         return std::tie(a.state, a.arrival, a.room, b.reservation) <
                std::tie(b.state, b.arrival, b.room, a.reservation);
     });
-    QVariantList ordered;
-    ordered.reserve(rows.size());
+    QVariantList sortedRows;
+    sortedRows.reserve(rows.size());
     for (const auto &key : keys)
-        ordered.append(key.row);
-    return ordered;
+        sortedRows.append(key.row);
+    return sortedRows;
 }
 
 Money totalBalance(List list, const QVariantList &rows)
 {
     const bool byReservation = list == ArrivesToday || list == ArrivesTomorrow || list == Reservations;
-    QSet<QString> counted;
+    QSet<QString> countedReservations;
     Money sum(0);
     for (const auto &row : rows) {
         const auto reservation = fieldText(row, "rsvNo"), room = fieldText(row, "rmno");
         const bool hasRoom = !room.isEmpty() && !(list == Reservations && room == u"0");
         if (byReservation && !hasRoom && !reservation.isEmpty()) {
-            if (counted.contains(reservation))
+            if (countedReservations.contains(reservation))
                 continue;
-            counted.insert(reservation);
+            countedReservations.insert(reservation);
         }
         sum += FrontDesk::balance(row);
     }

@@ -88,11 +88,11 @@ PendingRequest makeStayRequest(const QString &subject, const FMasterDto &stay, c
     return request;
 }
 
-using Found = Callback<std::optional<FMasterDto>>;
+using FoundStayCallback = Callback<std::optional<FMasterDto>>;
 
 // Finds the stay of the guests who are now in the room. Returns it only if `isExpected` accepts it.
 template <class Test>
-void findStayInRoom(const QString &rmno, Test isExpected, const Found &found, const Callback<Fault> &failed)
+void findStayInRoom(const QString &rmno, Test isExpected, const FoundStayCallback &found, const Callback<Fault> &failed)
 {
     CRSQueryDto room;
     room.rmno = rmno;
@@ -119,7 +119,7 @@ bool isResultOfCheckIn(const FMasterDto &existing, const FMasterDto &guest)
 
 QString checkInSubject(const FMasterDto &stay) { return SubjectPrefix::CheckIn + stay.serialVersionUID.toString(); }
 
-SendOnce<FMasterDto> checkIn(const FMasterDto &stay)
+SendOnce<FMasterDto> makeCheckInRequest(const FMasterDto &stay)
 {
     return {.request = makeStayRequest(checkInSubject(stay), stay, stay.displayName()),
             .send = std::bind_front(FMasterFacadeService::saveWalkIn, HotelIds(), stay),
@@ -159,15 +159,16 @@ PendingRequest makeNewSharersRequest(const FMasterDto &stay, FMasterDto before, 
     return request;
 }
 
-using Change =
+using SaveStayFunction =
     std::function<void(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)>;
 
 // Saves a stay with `change`, and makes sure that new sharers are created only once, even if a reply gets lost. If
 // there are none, `change` is simply called, because changes to existing guests may be repeated. `followUp` is an
 // optional second request, such as the check-in. It is sent after the change, and also if the server already had the
 // sharers.
-void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const Change &change, const Change &followUp,
-                        const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const SaveStayFunction &change,
+                        const SaveStayFunction &followUp, const Callback<FMasterDto> &saved,
+                        const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto withFollowUp = [=](const Callback<FMasterDto> &finished,
@@ -187,7 +188,8 @@ void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const 
     };
     if (newSharers(stay).isEmpty())
         return send(saved, failed);
-    const auto find = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &searchFailed) {
+    const auto find = [=](const PendingRequest &sent, const FoundStayCallback &found,
+                          const Callback<Fault> &searchFailed) {
         const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
         const auto finish = [=](const std::optional<FMasterDto> &existing) {
             existing ? withFollowUp(reportFound, searchFailed)(*existing) : found({});
@@ -246,7 +248,8 @@ void listReservations(const PendingRequest &sent, const Callback<QVariantList> &
                                        {UserManager::sessionContext(), returnReservations}, failed);
 }
 
-void loadReservation(const PendingRequest &sent, const QVariant &row, const Found &found, const Callback<Fault> &failed)
+void loadReservation(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
+                     const Callback<Fault> &failed)
 {
     const auto reportIfSame = [=, stay = toRecord<FMasterDto>(sent.what)](const std::optional<FMasterDto> &existing) {
         found(existing && isSameReservation(*existing, stay) ? existing : std::nullopt);
@@ -275,7 +278,7 @@ void listHouseAccounts(const PendingRequest &, const Callback<QVariantList> &acc
 
 bool isSameAccount(const FMasterDto &a, const FMasterDto &b) { return a.masterGuest.name == b.masterGuest.name; }
 
-void loadHouseAccount(const PendingRequest &sent, const QVariant &row, const Found &found,
+void loadHouseAccount(const PendingRequest &sent, const QVariant &row, const FoundStayCallback &found,
                       const Callback<Fault> &failed)
 {
     const auto reportIfSame = [=, account = toRecord<FMasterDto>(sent.what)](const auto &existing) {
@@ -334,7 +337,7 @@ std::optional<QList<RsvSrc>> findCreatedBlocks(const FMasterDto &sent, const FMa
     return created;
 }
 
-void findBlocks(const PendingRequest &sent, const Found &found, const Callback<Fault> &failed)
+void findBlocks(const PendingRequest &sent, const FoundStayCallback &found, const Callback<Fault> &failed)
 {
     const auto reservation = toRecord<FMasterDto>(sent.what);
     const auto reportIfCreated = [=](const std::optional<FMasterDto> &existing) {
@@ -433,7 +436,7 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 
 // Returns a reply handler for a check-in. If the reply contains no stay, calls `failed` with a server fault, which
 // makes SendOnce search the server for the stay.
-static Found makeCheckInReply(const Callback<FMasterDto> &done, const Callback<Fault> &failed)
+static FoundStayCallback makeCheckInReply(const Callback<FMasterDto> &done, const Callback<Fault> &failed)
 {
     return {UserManager::sessionContext(), [=](const std::optional<FMasterDto> &existing) {
                 if (existing)
@@ -459,12 +462,12 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsS
     };
     // Each SendOnce adds its stay here instead of sending it.
     const auto collected = std::make_shared<QList<Request>>();
-    for (auto once : walkIns) {
-        once.send = [collected, stay = toRecord<FMasterDto>(once.request.what)](const Callback<FMasterDto> &requestDone,
-                                                                                const Callback<Fault> &requestFailed) {
+    for (auto sendCheckInOnce : walkIns) {
+        sendCheckInOnce.send = [collected, stay = toRecord<FMasterDto>(sendCheckInOnce.request.what)](
+                                   const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
             collected->append({stay, requestDone, requestFailed});
         };
-        once(saved, failed);
+        sendCheckInOnce(saved, failed);
     }
     const auto requests = std::exchange(*collected, {});
     if (requests.isEmpty())
@@ -507,7 +510,7 @@ bool StayDesk::mayBeCheckedInAlready(const FMasterDto &stay)
 
 void StayDesk::quickCheckIn(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    ::quickCheckIn({checkIn(stay)}, true, saved, failed);
+    ::quickCheckIn({makeCheckInRequest(stay)}, true, saved, failed);
 }
 
 void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMasterDto> &saved,
@@ -515,16 +518,16 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
 {
     QList<SendOnce<FMasterDto>> walkIns;
     for (const auto &stay : rooms) {
-        auto once = checkIn(stay);
+        auto sendCheckInOnce = makeCheckInRequest(stay);
         // If the user sells the room again, that is a new stay with another serial number. So the room number
         // identifies the request.
-        once.request.subject = SubjectPrefix::CheckIn + stay.masterBase.rmno;
-        once.updateExisting = [stay, updateStay = once.updateExisting](const FMasterDto &existing,
-                                                                       const Callback<FMasterDto> &updated,
-                                                                       const Callback<Fault> &updateFailed) {
+        sendCheckInOnce.request.subject = SubjectPrefix::CheckIn + stay.masterBase.rmno;
+        sendCheckInOnce.updateExisting = [stay, updateStay = sendCheckInOnce.updateExisting](
+                                             const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                             const Callback<Fault> &updateFailed) {
             isSamePerson(existing, stay) ? updateStay(existing, updated, updateFailed) : updated(existing);
         };
-        walkIns << once;
+        walkIns << sendCheckInOnce;
     }
     ::quickCheckIn(walkIns, false, saved, failed);
 }
@@ -536,23 +539,23 @@ void StayDesk::assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, 
     auto *login = UserManager::sessionContext();
     guest.value = QVariantMap{{"reservedRoom", QVariant::fromValue(room)}, {"booker", booker}};
     guest.valueMap = room.valueMap;
-    auto once = checkIn(guest);
-    once.send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
+    auto sendCheckInOnce = makeCheckInRequest(guest);
+    sendCheckInOnce.send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
         const auto saveGuestData = [=](const FMasterDto &checkedIn) { saveGuest(checkedIn, requestDone); };
         FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply({login, saveGuestData}, requestFailed),
                                                 requestFailed);
     };
-    once.findOnServer = [=](const PendingRequest &sent, const Found &found, const Callback<Fault> &searchFailed) {
+    sendCheckInOnce.findOnServer = [=](const PendingRequest &sent, const FoundStayCallback &found,
+                                       const Callback<Fault> &searchFailed) {
         const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
         const auto saveGuestIfFound = [=](const std::optional<FMasterDto> &existing) {
             existing ? saveGuest(*existing, reportFound) : found({});
         };
         findSentCheckIn(sent, {login, saveGuestIfFound}, searchFailed);
     };
-    once.updateExisting = [](const FMasterDto &existing, const Callback<FMasterDto> &updated, const Callback<Fault> &) {
-        updated(existing);
-    };
-    once(saved, failed);
+    sendCheckInOnce.updateExisting = [](const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                        const Callback<Fault> &) { updated(existing); };
+    sendCheckInOnce(saved, failed);
 }
 
 std::optional<QString> StayDesk::bookerOfRoom(const FMasterDto &guest)
@@ -643,7 +646,7 @@ void StayDesk::saveMerged(const FMasterDto &edited, const FMasterDto &now, const
     else if (stay.isNew() ? base.sta == StaySta::RESERVED : stay.isReservation())
         saveReservation(stay, saved, failed);
     else if (stay.isNew())
-        checkIn(stay)(saved, failed);
+        makeCheckInRequest(stay)(saved, failed);
     else
         sendNewSharersOnce(stay, now, update, {}, saved, failed);
 }

@@ -4,6 +4,6 @@
 
 QString SystemFacadeService::nextNumber(const SysExtraId &sequence)
 {
-    const auto next = sequence.posCur.toLongLong() + sequence.posInterval.toLongLong();
-    return DateUtils::serverDateStr("YYMMDD") + QStringLiteral("%1").arg(next, 4, 10, QChar(u'0'));
+    const auto nextNumber = sequence.posCur.toLongLong() + sequence.posInterval.toLongLong();
+    return DateUtils::serverDateStr("YYMMDD") + QStringLiteral("%1").arg(nextNumber, 4, 10, QChar(u'0'));
 }

@@ -31,11 +31,11 @@ QString LangFacadeService::translate(const QString &text, Callback<> onFetched)
     if (LanguageUtil::isChinese() || text.trimmed().isEmpty())
         return text;
     const QString key = Language::locale() + HotelIds().group.toString() + text;
-    const auto existing = translations.find(key);
-    if (existing != translations.end()) {
-        if (!existing->callbacks.isEmpty())
-            existing->callbacks << onFetched;
-        return existing->text;
+    const auto cachedTranslation = translations.find(key);
+    if (cachedTranslation != translations.end()) {
+        if (!cachedTranslation->callbacks.isEmpty())
+            cachedTranslation->callbacks << onFetched;
+        return cachedTranslation->text;
     }
     translations[key] = {text, {onFetched}};
     getThreadString(text,

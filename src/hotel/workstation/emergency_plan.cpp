@@ -36,14 +36,14 @@ QByteArray decryptArchive(const QByteArray &data)
     const auto toUnsignedChars = [](const QByteArray &array) {
         return reinterpret_cast<const uchar *>(array.constData());
     };
-    QByteArray plain(data.size() + blockSize, 0);
+    QByteArray decryptedData(data.size() + blockSize, 0);
     int size = 0;
     const bool ok =
         EVP_DecryptInit_ex(context.get(), EVP_aes_256_cbc(), nullptr, toUnsignedChars(key), toUnsignedChars(vector)) &&
         EVP_CIPHER_CTX_set_padding(context.get(), 0) &&
-        EVP_DecryptUpdate(context.get(), reinterpret_cast<uchar *>(plain.data()), &size, toUnsignedChars(data),
+        EVP_DecryptUpdate(context.get(), reinterpret_cast<uchar *>(decryptedData.data()), &size, toUnsignedChars(data),
                           int(data.size()));
-    return ok ? plain.first(size) : QByteArray();
+    return ok ? decryptedData.first(size) : QByteArray();
 }
 
 } // namespace
@@ -96,10 +96,10 @@ ZipFile EmergencyPlanUtil::decryptoFile(const QString &path)
 QString EmergencyPlanUtil::listTitle(const QString &fileName)
 {
     const auto lists = BasicLanguage::listItems("emergency_content_arr");
-    const auto match = std::ranges::find_if(
+    const auto matchingList = std::ranges::find_if(
         lists, [&](const QVariant &list) { return fileName == value(list, "code").toString() + ".csv"; });
-    return match == lists.end() ? fileName.section("ol_sql_", -1).section(".sql", 0, 0)
-                                : value(*match, "label").toString();
+    return matchingList == lists.end() ? fileName.section("ol_sql_", -1).section(".sql", 0, 0)
+                                       : value(*matchingList, "label").toString();
 }
 
 void EmergencyPlanUtil::download()
