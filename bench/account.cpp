@@ -13,7 +13,7 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
     FolioView folio;
-    milliseconds([&](auto done) {
+    measureMilliseconds([&](auto done) {
         FMasterFacadeService::findByMasterId(
             {}, desk.hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble(),
             {&desk.owner, [&folio, done](const std::optional<FMasterDto> &stay) {
@@ -22,15 +22,16 @@ int main(int argc, char **argv)
              }});
     });
     Views::openClient(StaticConst::CLIENT_MASTER, QVariant::fromValue(folio.stay));
-    auto *steps = desk.view->findChild<StepContainer *>();
-    for (const char *time : {"first", "second", "third"}) {
-        steps->setSelected(StaticConst::MASTER_STEP4);
+    auto *stepContainer = desk.view->findChild<StepContainer *>();
+    for (const char *ordinal : {"first", "second", "third"}) {
+        stepContainer->setSelected(StaticConst::MASTER_STEP4);
         desk.view->grab();
-        show(QByteArray("account opens, " + QByteArray(time) + " time"), milliseconds([&](auto done) {
-                 steps->setSelected(StaticConst::MASTER_STEP6);
-                 desk.view->grab();
-                 done();
-             }));
+        printDuration(QByteArray("account opens, " + QByteArray(ordinal) + " time"),
+                      measureMilliseconds([&](auto done) {
+                          stepContainer->setSelected(StaticConst::MASTER_STEP6);
+                          desk.view->grab();
+                          done();
+                      }));
     }
 
     for (int i = 0; i < 2000; ++i) {
@@ -44,11 +45,11 @@ int main(int argc, char **argv)
     QObject owner;
     Actions<FolioView> actions(&owner, accountActions(), [&] { return folio; });
     constexpr int rounds = 100;
-    show("actions and sums of 2000 lines", milliseconds([&](auto done) {
-                                               for (int i = 0; i < rounds; ++i) {
-                                                   FolioTotals::sumOfLines(folio.selectedLines);
-                                                   actions.refresh();
-                                               }
-                                               done();
-                                           }) / rounds);
+    printDuration("actions and sums of 2000 lines", measureMilliseconds([&](auto done) {
+                                                        for (int i = 0; i < rounds; ++i) {
+                                                            FolioTotals::sumOfLines(folio.selectedLines);
+                                                            actions.refresh();
+                                                        }
+                                                        done();
+                                                    }) / rounds);
 }

@@ -18,7 +18,7 @@
 #include <QTemporaryDir>
 
 // Runs asynchronous work. Returns the time until it calls `done` and the window is painted.
-inline double milliseconds(const std::function<void(std::function<void()> done)> &work)
+inline double measureMilliseconds(const std::function<void(std::function<void()> done)> &work)
 {
     QElapsedTimer timer;
     timer.start();
@@ -50,13 +50,13 @@ public:
             qFatal("the practice hotel does not start");
         StaticVar::setServerUrl(hotel->address());
         RemoteConn::setEndpoint(hotel->address() + "varomivo/messagebroker/amf");
-        milliseconds([&](auto done) {
+        measureMilliseconds([&](auto done) {
             LoginUtil::startLogin(
                 {"LIN", "mivo", "PRACTICE"}, {&owner, [=](const UserDto &) { done(); }},
                 {&owner, [](const LoginUtil::Failure &failure) { qFatal("%s", qPrintable(failure.text)); }});
         });
         SyncDBUtil sync;
-        milliseconds([&](auto done) {
+        measureMilliseconds([&](auto done) {
             QObject::connect(&sync, &SyncDBUtil::syncSuccess, &owner, done);
             QObject::connect(&sync, &SyncDBUtil::syncFailed,
                              [](const QString &error) { qFatal("%s", qPrintable(error)); });
@@ -70,13 +70,13 @@ public:
     // Opens the screen three times, as the first time also creates it.
     void measureOpening(QLatin1String screen, const QVariant &data = {})
     {
-        for (const char *time : {"first", "second", "third"}) {
-            const double opened = milliseconds([&](auto done) {
+        for (const char *ordinal : {"first", "second", "third"}) {
+            const double opened = measureMilliseconds([&](auto done) {
                 Views::openClient(screen, data);
                 view->grab();
                 done();
             });
-            ::show(QByteArray("screen opens, " + QByteArray(time) + " time"), opened);
+            printDuration(QByteArray("screen opens, " + QByteArray(ordinal) + " time"), opened);
             Views::openClient(StaticConst::CLIENT_HOME);
         }
     }

@@ -28,13 +28,14 @@ int main(int argc, char **argv)
     ReportView view;
     view.resize(1024, 700);
     view.grab();
-    show("first page of ten", milliseconds([&] {
-             view.open([&](const ReportPages::PageRange &, const ReportView::PagesCallback &answer) { answer(xml); });
-             view.grab();
-         }));
+    printDuration(
+        "first page of ten", measureMilliseconds([&] {
+            view.open([&](const ReportPages::PageRange &, const ReportView::PagesCallback &answer) { answer(xml); });
+            view.grab();
+        }));
     auto *next = view.findChildren<QPushButton *>()[2];
-    show("next page", milliseconds([&] {
-             next->click();
-             view.grab();
-         }));
+    printDuration("next page", measureMilliseconds([&] {
+                      next->click();
+                      view.grab();
+                  }));
 }

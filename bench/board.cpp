@@ -37,15 +37,15 @@ int main(int argc, char **argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication app(argc, argv);
     Theme::apply(app);
-    RoomStaClass look;
-    look.isFloor = look.isName = "T";
-    RoomBoard::clampTileSizes(look);
+    RoomStaClass boardOptions;
+    boardOptions.isFloor = boardOptions.isName = "T";
+    RoomBoard::clampTileSizes(boardOptions);
     auto rooms = makeRooms();
 
     ChartContainer board;
     board.resize(1280, 860);
-    std::printf("open 1000 rooms    %6.1f ms\n", milliseconds([&] {
-                    board.setRoomStaClass(look);
+    std::printf("open 1000 rooms    %6.1f ms\n", measureMilliseconds([&] {
+                    board.setRoomStaClass(boardOptions);
                     board.setRooms(rooms);
                     board.show();
                 }));
@@ -54,19 +54,20 @@ int main(int argc, char **argv)
     for (int round = 0; round < rounds; ++round) {
         for (int i = round; i < rooms.size(); i += 20)
             rooms[i].roomSta = rooms[i].roomSta == u"R" ? "D" : "R";
-        const double duration = milliseconds([&] { board.setRooms(rooms); });
+        const double duration = measureMilliseconds([&] { board.setRooms(rooms); });
         total += duration;
         slowest = std::max(slowest, duration);
     }
     std::printf("refresh, 50 differ %6.1f ms, slowest %.1f ms\n", total / rounds, slowest);
     RoomBoard::Filter filter;
     filter.setSelected(RoomBoard::Filter::Type, "SK", true);
-    std::printf("filter             %6.1f ms\n", milliseconds([&] { board.setItemFilter(filter); }));
+    std::printf("filter             %6.1f ms\n", measureMilliseconds([&] { board.setItemFilter(filter); }));
     board.setItemFilter({});
-    std::printf("whole house        %6.1f ms\n", milliseconds([&] { board.setOverview(true); }));
+    std::printf("whole house        %6.1f ms\n", measureMilliseconds([&] { board.setOverview(true); }));
     for (auto &room : rooms)
         room.roomSta = room.roomSta == u"R" ? "D" : "R";
-    std::printf("whole house, all differ %.1f ms\n", milliseconds([&] { board.setRooms(rooms); }));
+    std::printf("whole house, all differ %.1f ms\n", measureMilliseconds([&] { board.setRooms(rooms); }));
     board.setOverview(false);
-    std::printf("scroll             %6.1f ms\n", milliseconds([&] { board.verticalScrollBar()->setValue(700); }));
+    std::printf("scroll             %6.1f ms\n",
+                measureMilliseconds([&] { board.verticalScrollBar()->setValue(700); }));
 }

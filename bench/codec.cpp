@@ -36,9 +36,9 @@ RECORDS(Stay)
 static const char *selectedMeasurement = "";
 
 template <class F>
-static void measure(const char *what, qsizetype size, F work)
+static void measureThroughput(const char *label, qsizetype size, F work)
 {
-    if (!strstr(what, selectedMeasurement))
+    if (!strstr(label, selectedMeasurement))
         return;
     double best = 0;
     for (int round = 0; round < 7; ++round) {
@@ -47,7 +47,7 @@ static void measure(const char *what, qsizetype size, F work)
         const auto result = work(); // destroyed after the time is taken
         best = std::max(best, size / 1e6 / (timer.nsecsElapsed() / 1e9));
     }
-    printf("%-28s %6.0f MB/s\n", what, best);
+    printf("%-28s %6.0f MB/s\n", label, best);
 }
 
 int main(int argc, char **argv)
@@ -79,20 +79,20 @@ int main(int argc, char **argv)
     const auto rows = QVariant::fromValue(stays);
     const auto bytes = amf::encode(rows, amf::Writer::Collections);
     printf("%lld stays, %.1f MB\n", static_cast<long long>(stays.size()), bytes.size() / 1e6);
-    measure("write typed rows", bytes.size(), [&] { return amf::encode(rows); });
-    measure("read typed rows", bytes.size(), [&] {
+    measureThroughput("write typed rows", bytes.size(), [&] { return amf::encode(rows); });
+    measureThroughput("read typed rows", bytes.size(), [&] {
         QList<Stay> read;
         if (!amf::Reader(bytes).read(QMetaType::fromType<QList<Stay>>(), &read) || !(read.last() == stays.last()))
             qFatal("wrong rows");
         return read;
     });
-    measure("read rows of unknown type", bytes.size(), [&] { return amf::decode(bytes); });
+    measureThroughput("read rows of unknown type", bytes.size(), [&] { return amf::decode(bytes); });
 
     QVariantList maps;
     for (const auto &stay : stays)
         maps.append(toMap(QVariant::fromValue(stay)));
     const auto plain = amf::encode(maps, amf::Writer::Collections);
-    measure("read maps", plain.size(), [&] { return amf::decode(plain); });
+    measureThroughput("read maps", plain.size(), [&] { return amf::decode(plain); });
 }
 
 #include "codec.moc"

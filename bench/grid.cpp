@@ -40,7 +40,7 @@ QList<Stay> makeStays(int count)
 }
 
 template <class F>
-double milliseconds(F function)
+double measureMilliseconds(F function)
 {
     QElapsedTimer timer;
     timer.start();
@@ -72,12 +72,12 @@ int main(int argc, char **argv)
     paint(grid);
 
     const auto rows = makeStays(100000);
-    std::printf("open 100000 rows      %7.1f ms\n", milliseconds([&] {
+    std::printf("open 100000 rows      %7.1f ms\n", measureMilliseconds([&] {
                     grid.setRows(rows);
                     paint(grid);
                 }));
     grid.selectRow(5000);
-    std::printf("load them again       %7.1f ms\n", milliseconds([&] {
+    std::printf("load them again       %7.1f ms\n", measureMilliseconds([&] {
                     grid.setRows(rows);
                     paint(grid);
                 }));
@@ -85,15 +85,15 @@ int main(int argc, char **argv)
     double slowest = 0, total = 0;
     const int steps = 500;
     for (int i = 0; i < steps; ++i) {
-        const double frame = milliseconds([&] {
+        const double frameDuration = measureMilliseconds([&] {
             grid.verticalScrollBar()->setValue(i < steps / 2 ? i * 3 : i * 190);
             paint(grid);
         });
-        slowest = std::max(slowest, frame);
-        total += frame;
+        slowest = std::max(slowest, frameDuration);
+        total += frameDuration;
     }
     std::printf("scroll, a frame       %7.1f ms, slowest %.1f ms\n", total / steps, slowest);
-    std::printf("sort by name          %7.1f ms\n", milliseconds([&] {
+    std::printf("sort by name          %7.1f ms\n", measureMilliseconds([&] {
                     grid.sortByColumn(1, Qt::AscendingOrder);
                     paint(grid);
                 }));
@@ -110,7 +110,7 @@ int main(int argc, char **argv)
         tree.expandItem(row);
     paint(tree);
     for (const bool open : {true, false, true})
-        std::printf("%s a branch of 1000 %7.1f ms\n", open ? "open " : "close", milliseconds([&] {
+        std::printf("%s a branch of 1000 %7.1f ms\n", open ? "open " : "close", measureMilliseconds([&] {
                         tree.expandItem(0, open);
                         paint(tree);
                     }));

@@ -15,10 +15,10 @@
 #include <QElapsedTimer>
 #include <QTemporaryDir>
 
-static QVariantMap tables;
+static QVariantMap generatedTables;
 
 template <IsRecord T>
-static void add(int rows, const std::function<void(T &row, int number)> &fill)
+static void addCodeTable(int rows, const std::function<void(T &row, int number)> &fill)
 {
     QVariantList list;
     for (int i = 0; i < rows; ++i) {
@@ -31,15 +31,15 @@ static void add(int rows, const std::function<void(T &row, int number)> &fill)
     }
     const QString name = QString::fromLatin1(RecordType::of<T>().wireName);
     CodeCache stamp;
-    stamp.id = tables.size() + 1;
+    stamp.id = generatedTables.size() + 1;
     stamp.hotelGroupId = stamp.hotelId = 1;
     stamp.entityName = name;
     stamp.modifyDatetime = QDateTime::fromMSecsSinceEpoch(1714527000000);
-    tables.insert(name, list);
-    tables.insert("time." + name, QVariant::fromValue(stamp));
+    generatedTables.insert(name, list);
+    generatedTables.insert("time." + name, QVariant::fromValue(stamp));
 }
 
-static double milliseconds(const std::function<void()> &work)
+static double measureMilliseconds(const std::function<void()> &work)
 {
     QElapsedTimer timer;
     timer.start();
@@ -47,7 +47,7 @@ static double milliseconds(const std::function<void()> &work)
     return timer.nsecsElapsed() / 1e6;
 }
 
-static void runSync()
+static void syncCodeTables()
 {
     SyncDBUtil sync;
     QEventLoop loop;
@@ -57,14 +57,14 @@ static void runSync()
     loop.exec();
 }
 
-static void measureLookup(const char *what, const std::function<void()> &work)
+static void measureLookup(const char *label, const std::function<void()> &work)
 {
-    const double first = milliseconds(work) * 1000;
-    const double later = milliseconds([&] {
+    const double firstDuration = measureMilliseconds(work) * 1000;
+    const double repeatedDuration = measureMilliseconds([&] {
         for (int i = 0; i < 1000; ++i)
             work();
     });
-    printf("%-36s %7.1f us first, %5.2f us later\n", what, first, later);
+    printf("%-36s %7.1f us first, %5.2f us later\n", label, firstDuration, repeatedDuration);
 }
 
 int main(int argc, char **argv)
@@ -79,20 +79,20 @@ int main(int argc, char **argv)
         row.descript = QStringLiteral("代码 %1").arg(i);
         row.descriptEn = QStringLiteral("Code %1").arg(i);
     };
-    add<CodeBase>(10000, [&](CodeBase &row, int i) {
+    addCodeTable<CodeBase>(10000, [&](CodeBase &row, int i) {
         name(row, i);
         row.parentCode = QStringLiteral("list%1").arg(i / 50);
     });
-    add<TranslateTable>(7000, [&](TranslateTable &row, int i) {
+    addCodeTable<TranslateTable>(7000, [&](TranslateTable &row, int i) {
         name(row, i);
         row.catalog = QStringLiteral("rate_code");
     });
-    add<SysOption>(2000, [](SysOption &row, int i) {
+    addCodeTable<SysOption>(2000, [](SysOption &row, int i) {
         row.catalog = QStringLiteral("reserve");
         row.item = QStringLiteral("item%1").arg(i);
         row.setValue = u'T';
     });
-    add<CodeTransaction>(1000, [&](CodeTransaction &row, int i) {
+    addCodeTable<CodeTransaction>(1000, [&](CodeTransaction &row, int i) {
         name(row, i);
         row.arrangeCode = i % 2 ? QStringLiteral("98") : QStringLiteral("10");
         row.codeTag = QStringLiteral("0%10%2").arg(i % 6).arg(i % 9);
@@ -100,7 +100,7 @@ int main(int argc, char **argv)
     });
 
     FakeHttpServer server;
-    QByteArray packed = SimpleBytesCompress::compress(tables);
+    QByteArray packed = SimpleBytesCompress::compress(generatedTables);
     server.answer = [&](const QByteArray &, const QByteArray &body) {
         return FakeHttpServer::response(amf::packReply(amf::unpack(body), packed));
     };
@@ -108,13 +108,13 @@ int main(int argc, char **argv)
     Service::hotelIds = [] { return HotelIds(1, 1); };
     RemoteConn::setEndpoint(server.url(QStringLiteral("amf")));
 
-    printf("synchronisation of 20,000 rows       %7.1f ms\n", milliseconds(runSync));
+    printf("synchronisation of 20,000 rows       %7.1f ms\n", measureMilliseconds(syncCodeTables));
     packed = SimpleBytesCompress::compress(QVariantMap());
     EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::LAST_IS_TRAIN, QStringLiteral("false"));
-    printf("a later one without changes          %7.1f ms\n", milliseconds(runSync));
+    printf("a later one without changes          %7.1f ms\n", measureMilliseconds(syncCodeTables));
 
     printf("opening the database                 %7.1f ms\n",
-           milliseconds([] { Database database(Database::getInstance().path); }));
+           measureMilliseconds([] { Database database(Database::getInstance().path); }));
 
     measureLookup("an option", [] { LocalDBUtil::getSysOptionByCatalogItem("reserve", "item1500"); });
     measureLookup("the last code of a list",

@@ -16,11 +16,11 @@ int main(int argc, char **argv)
     for (int round = 0; round <= rounds; ++round) {
         if (round == 1)
             begin = std::clock();
-        milliseconds([&](auto done) {
+        measureMilliseconds([&](auto done) {
             QObject::connect(&MessageCentre::getInstance(), &MessageCentre::changed, &desk.owner, done,
                              Qt::SingleShotConnection);
             NotificationUtil::getInstance().poll();
         });
     }
-    show("poll for news", double(std::clock() - begin) / CLOCKS_PER_SEC * 1000 / rounds);
+    printDuration("poll for news", double(std::clock() - begin) / CLOCKS_PER_SEC * 1000 / rounds);
 }

@@ -38,31 +38,31 @@ int main(int argc, char **argv)
     }
     const auto answer = amf::encode(QVariant::fromValue(prices), amf::Writer::Collections);
 
-    DayPriceModel sheetOfPrices;
-    SheetTable table(&sheetOfPrices);
+    DayPriceModel priceModel;
+    SheetTable table(&priceModel);
     table.resize(1240, 700);
-    std::printf("open %d prices   %6.1f ms\n", rmtypes * days, milliseconds([&] {
+    std::printf("open %d prices   %6.1f ms\n", rmtypes * days, measureMilliseconds([&] {
                     PriceSheet sheet(first, days, codes);
                     QList<CodeRatecodeDetail> read;
                     amf::Reader(answer).read(QMetaType::fromType<QList<CodeRatecodeDetail>>(), &read);
                     sheet.load(read);
-                    sheetOfPrices.setSheet(sheet);
+                    priceModel.setSheet(sheet);
                     table.show();
                     table.repaint();
                 }));
     double total = 0, slowest = 0;
     constexpr int steps = 300;
     for (int step = 0; step < steps; ++step) {
-        const double frame = milliseconds([&] {
+        const double frameDuration = measureMilliseconds([&] {
             table.verticalScrollBar()->setValue(step * 37);
             table.horizontalScrollBar()->setValue(step % 40 * 60);
             table.repaint();
         });
-        total += frame;
-        slowest = std::max(slowest, frame);
+        total += frameDuration;
+        slowest = std::max(slowest, frameDuration);
     }
     std::printf("scroll, a frame     %6.1f ms, slowest %.1f ms\n", total / steps, slowest);
-    table.setCurrentIndex(sheetOfPrices.index(0, 0));
+    table.setCurrentIndex(priceModel.index(0, 0));
     table.selectColumn(0);
-    std::printf("copy down a year    %6.1f ms\n", milliseconds([&] { table.copyFirstRowDown(); }));
+    std::printf("copy down a year    %6.1f ms\n", measureMilliseconds([&] { table.copyFirstRowDown(); }));
 }

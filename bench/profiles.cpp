@@ -34,11 +34,11 @@ int main(int argc, char **argv)
     auto *list = desk.view->findChild<MiddleContent *>()->currentClient()->findChild<ListView *>();
     for (const char *text : {"Tom", "Ras", "Lin"}) {
         list->searchBar->fields->set("b.name like ?%", QString(text));
-        show(QByteArray("search for ") + text, measureSearch(list, [&] { list->search(); }));
+        printDuration(QByteArray("search for ") + text, measureSearch(list, [&] { list->search(); }));
         desk.view->grab();
         for (auto *page : list->findChildren<QPushButton *>())
             if (page->text() == "2")
-                show("next page", measureSearch(list, [&] { page->click(); }));
+                printDuration("next page", measureSearch(list, [&] { page->click(); }));
         desk.view->grab();
     }
 }

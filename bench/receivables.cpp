@@ -19,30 +19,31 @@ int main(int argc, char **argv)
         "b.biz_date, b.biz_date, '3900', '客账转入', 'From a Folio', '500.00', '宾客' || i, 200 + i % 700, 'CHEN', '1' "
         "from n, business_day b");
     ArAccountDto account;
-    milliseconds([&](auto done) {
+    measureMilliseconds([&](auto done) {
         ArAccountFacade::findArByArid("806", "0", {&desk.owner, [&account, done](const QList<ArAccountDto> &found) {
                                                        account = found.first();
                                                        done();
                                                    }});
     });
     QList<ArAccount> entries;
-    show("the hotel's answer", milliseconds([&](auto done) {
-             ArAccountFacade::findArAccountByAccntEffective(
-                 {}, "806", true, {&desk.owner, [&entries, done](const QList<ArAccount> &found) {
-                                       entries = found;
-                                       done();
-                                   }});
-         }));
+    printDuration("the hotel's answer", measureMilliseconds([&](auto done) {
+                      ArAccountFacade::findArAccountByAccntEffective(
+                          {}, "806", true, {&desk.owner, [&entries, done](const QList<ArAccount> &found) {
+                                                entries = found;
+                                                done();
+                                            }});
+                  }));
     Views::openClient(StaticConst::CLIENT_ARACCOUNT, QVariant::fromValue(account));
     auto *screen = desk.view->findChild<ArAccountClient *>();
     QTest::qWait(4000); // excludes the screen's own requests
     desk.view->grab();
     for (const char *time : {"first", "second", "third"}) {
         screen->setOpenEntries({});
-        show(QByteArray("20000 entries shown, " + QByteArray(time) + " time"), milliseconds([&](auto done) {
-                 screen->setOpenEntries(entries);
-                 desk.view->grab();
-                 done();
-             }));
+        printDuration(QByteArray("20000 entries shown, " + QByteArray(time) + " time"),
+                      measureMilliseconds([&](auto done) {
+                          screen->setOpenEntries(entries);
+                          desk.view->grab();
+                          done();
+                      }));
     }
 }

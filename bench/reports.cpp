@@ -18,19 +18,20 @@ int main(int argc, char **argv)
     Views::openClient(StaticConst::CLIENT_REPORT_VIEWER);
     auto *pages = desk.view->findChild<ReportView *>();
     // The practice hotel runs in the same process, so its time to lay out the report is included.
-    const auto arrives = [&](const std::function<void()> &press) {
-        return milliseconds([&](auto done) {
+    const auto measurePageLoad = [&](const std::function<void()> &requestPage) {
+        return measureMilliseconds([&](auto done) {
             QObject::connect(pages, &ReportView::pagesLoaded, &desk.owner, done, Qt::SingleShotConnection);
-            press();
+            requestPage();
         });
     };
     Views::openClient(StaticConst::CLIENT_HOME);
-    show("first page, with the hotel's work",
-         arrives([&] { Views::openClient(StaticConst::CLIENT_REPORT_VIEWER, QVariant::fromValue(request)); }));
-    const auto press = [&](int button) { pages->findChildren<QPushButton *>()[button]->click(); };
-    show("next page, which is here", milliseconds([&] {
-             press(2);
-             desk.view->grab();
-         }));
-    show("last page, which is fetched", arrives([&] { press(3); }));
+    printDuration("first page, with the hotel's work", measurePageLoad([&] {
+                      Views::openClient(StaticConst::CLIENT_REPORT_VIEWER, QVariant::fromValue(request));
+                  }));
+    const auto clickButton = [&](int button) { pages->findChildren<QPushButton *>()[button]->click(); };
+    printDuration("next page, which is here", measureMilliseconds([&] {
+                      clickButton(2);
+                      desk.view->grab();
+                  }));
+    printDuration("last page, which is fetched", measurePageLoad([&] { clickButton(3); }));
 }

@@ -41,8 +41,8 @@ int main(int argc, char **argv)
         "rmtype from n, (select column1 as rmtype from (values ('ST'), ('SK'), ('DK'), ('SU')))");
     FMasterDto saved;
     const Callback<Fault> failed{&desk.owner, [](const Fault &fault) { qFatal("%s", qPrintable(fault.faultString)); }};
-    const auto save = [&](const FMasterDto &stay, const FMasterDto &loaded) {
-        return milliseconds([&](auto done) {
+    const auto saveAndMeasure = [&](const FMasterDto &stay, const FMasterDto &loaded) {
+        return measureMilliseconds([&](auto done) {
             StayDesk::saveStay(stay, loaded,
                                {&desk.owner,
                                 [&saved, done](const FMasterDto &answer) {
@@ -52,11 +52,11 @@ int main(int argc, char **argv)
                                failed);
         });
     };
-    show("200 rooms are reserved", save(makeGroup(), {}));
+    printDuration("200 rooms are reserved", saveAndMeasure(makeGroup(), {}));
 
-    const auto list = [&] {
+    const auto fetchRoomsAndMeasure = [&] {
         QList<ResrvListDto> rooms;
-        const double time = milliseconds([&](auto done) {
+        const double time = measureMilliseconds([&](auto done) {
             FMasterFacadeService::listDetailResrvListDtoByAccnt(
                 {}, saved.masterBase.id, {&desk.owner, [&rooms, done](const QList<ResrvListDto> &rows) {
                                               rooms = rows;
@@ -65,43 +65,43 @@ int main(int argc, char **argv)
         });
         return std::pair(rooms, time);
     };
-    const auto listed = list();
-    show("their list arrives", listed.second);
-    show("all get their numbers", milliseconds([&](auto done) {
-             FMasterFacadeService::autoArrangeRooms({}, listed.first, "F",
-                                                    {&desk.owner, [=](const QVariant &) { done(); }}, failed);
-         }));
-    show("the reservation is read again", milliseconds([&](auto done) {
-             StayDesk::load(saved.masterBase.id, false,
-                            {&desk.owner, [&saved, done](const std::optional<FMasterDto> &answer) {
-                                 saved = *answer;
-                                 done();
-                             }});
-         }));
+    const auto roomsAndDuration = fetchRoomsAndMeasure();
+    printDuration("their list arrives", roomsAndDuration.second);
+    printDuration("all get their numbers", measureMilliseconds([&](auto done) {
+                      FMasterFacadeService::autoArrangeRooms({}, roomsAndDuration.first, "F",
+                                                             {&desk.owner, [=](const QVariant &) { done(); }}, failed);
+                  }));
+    printDuration("the reservation is read again", measureMilliseconds([&](auto done) {
+                      StayDesk::load(saved.masterBase.id, false,
+                                     {&desk.owner, [&saved, done](const std::optional<FMasterDto> &answer) {
+                                          saved = *answer;
+                                          done();
+                                      }});
+                  }));
     printf("%-36s %7d\n", "rooms with a number", int(saved.masterLinkList.size()));
 
     desk.measureOpening(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
     Views::openClient(StaticConst::CLIENT_RESRV, QVariant::fromValue(saved));
-    Grid *lines = nullptr;
-    while (!lines) {
+    Grid *roomGrid = nullptr;
+    while (!roomGrid) {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         for (auto *grid : desk.view->findChildren<Grid *>())
             if (grid->isVisible() && grid->model()->rowCount() == 200)
-                lines = grid;
+                roomGrid = grid;
     }
     QElapsedTimer timer;
     timer.start();
     for (int row = 0; row < 200; ++row) {
-        lines->selectRow(row);
+        roomGrid->selectRow(row);
         desk.view->grab();
     }
-    show("a step down the list", timer.nsecsElapsed() / 1e6 / 200);
+    printDuration("a step down the list", timer.nsecsElapsed() / 1e6 / 200);
     timer.restart();
-    lines->selectAll();
+    roomGrid->selectAll();
     desk.view->grab();
-    show("all are selected", timer.nsecsElapsed() / 1e6);
+    printDuration("all are selected", timer.nsecsElapsed() / 1e6);
 
     auto changed = saved;
     changed.masterBase.remark = "quiet rooms";
-    show("a change is saved", save(changed, saved));
+    printDuration("a change is saved", saveAndMeasure(changed, saved));
 }

@@ -27,7 +27,7 @@ int main(int argc, char **argv)
         if (view->isVisible())
             list = view;
     Container answer;
-    milliseconds([&](auto done) {
+    measureMilliseconds([&](auto done) {
         FMasterFacadeService::listReserve1({}, {}, 1, 0, StayLists::serverListNumber(StayLists::InHouse), {},
                                            {&desk.owner, [&answer, done](const Container &rows) {
                                                 answer = rows;
@@ -36,17 +36,17 @@ int main(int argc, char **argv)
     });
     printf("%d stays\n", int(answer.results.size()));
     for (const char *time : {"first", "second", "third"})
-        show(QByteArray("shown, " + QByteArray(time) + " time"), milliseconds([&](auto done) {
-                 list->grid->setRows(StayLists::sortByStatus(answer.results));
-                 StayLists::totalBalance(StayLists::InHouse, list->grid->rows());
-                 desk.view->grab();
-                 done();
-             }));
+        printDuration(QByteArray("shown, " + QByteArray(time) + " time"), measureMilliseconds([&](auto done) {
+                          list->grid->setRows(StayLists::sortByStatus(answer.results));
+                          StayLists::totalBalance(StayLists::InHouse, list->grid->rows());
+                          desk.view->grab();
+                          done();
+                      }));
     for (int column = 0; column < list->grid->model()->columnCount(); ++column)
-        show("sorted by " + list->grid->model()->headerData(column, Qt::Horizontal).toString().toUtf8(),
-             milliseconds([&](auto done) {
-                 list->grid->sortByColumn(column, Qt::AscendingOrder);
-                 desk.view->grab();
-                 done();
-             }));
+        printDuration("sorted by " + list->grid->model()->headerData(column, Qt::Horizontal).toString().toUtf8(),
+                      measureMilliseconds([&](auto done) {
+                          list->grid->sortByColumn(column, Qt::AscendingOrder);
+                          desk.view->grab();
+                          done();
+                      }));
 }

@@ -6,7 +6,7 @@
 #include <functional>
 
 // Returns how long the work takes, including the painting that it causes.
-inline double milliseconds(const std::function<void()> &work)
+inline double measureMilliseconds(const std::function<void()> &work)
 {
     QElapsedTimer timer;
     timer.start();
@@ -15,4 +15,4 @@ inline double milliseconds(const std::function<void()> &work)
     return double(timer.nsecsElapsed()) / 1e6;
 }
 
-inline void show(const char *what, double time) { printf("%-36s %7.1f ms\n", what, time); }
+inline void printDuration(const char *label, double duration) { printf("%-36s %7.1f ms\n", label, duration); }

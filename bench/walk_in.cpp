@@ -24,26 +24,28 @@ int main(int argc, char **argv)
     rooms.arr = rates.arr;
     rooms.dep = rates.arr.addDays(2);
     for (int i = 0; i < 2; ++i) {
-        show("room types", milliseconds([&](auto done) {
-                 FRoomFacadeService::rateQuery({}, {}, rates, {&desk.owner, [=](const auto &) { done(); }});
-             }));
-        show("rooms", milliseconds([&](auto done) {
-                 FRoomFacadeService::listByRoomQuery({}, {}, rooms, {&desk.owner, [=](const auto &) { done(); }});
-             }));
-        show("rate codes", milliseconds([&](auto done) {
-                 FRoomFacadeService::listByRateQueryDto({}, {}, rates, {&desk.owner, [=](const auto &) { done(); }});
-             }));
-        show("guests by name", milliseconds([&](auto done) {
-                 GuestInfoFacadeService::findByGuestSearchDtoMIVO(GuestSearchDto::fromText("Sandra"),
-                                                                  {&desk.owner, [=](const auto &) { done(); }});
-             }));
+        printDuration("room types", measureMilliseconds([&](auto done) {
+                          FRoomFacadeService::rateQuery({}, {}, rates, {&desk.owner, [=](const auto &) { done(); }});
+                      }));
+        printDuration(
+            "rooms", measureMilliseconds([&](auto done) {
+                FRoomFacadeService::listByRoomQuery({}, {}, rooms, {&desk.owner, [=](const auto &) { done(); }});
+            }));
+        printDuration(
+            "rate codes", measureMilliseconds([&](auto done) {
+                FRoomFacadeService::listByRateQueryDto({}, {}, rates, {&desk.owner, [=](const auto &) { done(); }});
+            }));
+        printDuration("guests by name", measureMilliseconds([&](auto done) {
+                          GuestInfoFacadeService::findByGuestSearchDtoMIVO(
+                              GuestSearchDto::fromText("Sandra"), {&desk.owner, [=](const auto &) { done(); }});
+                      }));
     }
 
     // Simulates a day at the front desk, in which stays are opened and closed.
     QList<FMasterDto> stays;
     for (const auto &row :
          desk.hotel->store.rows("select id from master_base where sta = 'I' and master_id = id limit 20"))
-        milliseconds([&](auto done) {
+        measureMilliseconds([&](auto done) {
             FMasterFacadeService::findByMasterId({}, value(row, "id").toDouble(),
                                                  {&desk.owner, [&stays, done](const std::optional<FMasterDto> &stay) {
                                                       stays.append(*stay);
@@ -57,7 +59,7 @@ int main(int argc, char **argv)
     // Waits for all replies, which arrive in the order of the requests. Otherwise, the memory of pending requests would
     // be included.
     const auto waitForReplies = [&] {
-        milliseconds([&](auto done) {
+        measureMilliseconds([&](auto done) {
             FMasterFacadeService::statReserve1({}, {&desk.owner, [done](const auto &) { done(); }});
         });
     };

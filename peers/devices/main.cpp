@@ -30,31 +30,31 @@ int main(int count, char **arguments)
 {
     QCoreApplication application(count, arguments);
     QCoreApplication::setApplicationName("mivo-devices");
-    QCommandLineParser line;
-    line.setApplicationDescription(
+    QCommandLineParser parser;
+    parser.setApplicationDescription(
         "Simulates the devices of a front desk: scanner, printer, card encoders and others. While the program runs, "
         "--tell changes them. For example, --tell '206|card' puts a blank card on the door card encoder, --tell "
         "'206|stall' makes the encoder stop replying, and --tell '206|works' ends this failure. See "
         "PracticeDevices::setSimulatedState() for all commands.");
-    line.addHelpOption();
-    line.addOptions(
+    parser.addHelpOption();
+    parser.addOptions(
         {{"port", "Port on this machine; 0 selects a free port.", "number", "20189"},
          {"tell", "Sends a test command to the devices that already run on the port.", "channel|command"},
          {"folder", "Folder in which printed pages and police reports are saved.", "folder", "practice-prints"},
          {"workstation", "Enters the address of the devices in the settings of the Mivo with this storage folder.",
           "folder"}});
-    line.process(application);
-    if (line.isSet("tell"))
-        return sendTestCommand(line.value("port").toUShort(), line.value("tell")) ? 0 : 1;
+    parser.process(application);
+    if (parser.isSet("tell"))
+        return sendTestCommand(parser.value("port").toUShort(), parser.value("tell")) ? 0 : 1;
 
-    PracticeDevices devices(line.value("folder"));
-    if (!devices.listen(QHostAddress::LocalHost, line.value("port").toUShort())) {
+    PracticeDevices devices(parser.value("folder"));
+    if (!devices.listen(QHostAddress::LocalHost, parser.value("port").toUShort())) {
         QTextStream(stderr) << "mivo-devices: " << devices.errorString() << Qt::endl;
         return 1;
     }
     const auto address = QString("127.0.0.1:%1").arg(devices.serverPort());
-    if (line.isSet("workstation"))
-        saveDeviceAddresses(line.value("workstation"), address);
+    if (parser.isSet("workstation"))
+        saveDeviceAddresses(parser.value("workstation"), address);
     QTextStream(stdout) << address << Qt::endl;
     return QCoreApplication::exec();
 }

@@ -8,7 +8,7 @@
 #include <QTimer>
 
 // The documents that are put on the scanner, in this order. Their ID numbers belong to a region that doesn't exist.
-static const QString documents[] = {
+static const QString scannerDocuments[] = {
     "周敏,女,汉,1990年05月17日,湖滨路12号,990101199005170220,,,中国,身份证",
     "郑伟,男,回,1985年09月23日,东山街3号,990101198509230130,,,中国,身份证",
     "SMITH JOHN,男,,1978年11月02日,,P5123456,,,美国,护照",
@@ -21,15 +21,15 @@ static const QString documents[] = {
     "徐海波,男,汉,1974年07月17日,湖滨路90号,990101197407170734,,,中国,身份证",
 };
 
-static QByteArray makePassportPhoto(int document)
+static QByteArray makePassportPhoto(int documentIndex)
 {
-    static constexpr QRgb clothes[] = {0x3b6ea5, 0x4a5568, 0x2f7d5b};
+    static constexpr QRgb clothesColors[] = {0x3b6ea5, 0x4a5568, 0x2f7d5b};
     QImage image(102, 126, QImage::Format_RGB32);
     image.fill(0xf2f4f7);
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(clothes[size_t(document) % std::size(clothes)]));
+    painter.setBrush(QColor(clothesColors[size_t(documentIndex) % std::size(clothesColors)]));
     painter.drawEllipse(QRect(6, 92, 90, 80));
     painter.setBrush(QColor(0x2b2420));
     painter.drawEllipse(QRect(25, 16, 52, 62));
@@ -45,10 +45,10 @@ static QByteArray makePassportPhoto(int document)
 PracticeDevices::PracticeDevices(const QString &folder)
     : printFolder(folder)
 {
-    const auto time = [](int days) {
+    const auto noonTimestamp = [](int days) {
         return QDateTime(QDate::currentDate().addDays(days), QTime(12, 0)).toString("yyyyMMddHHmmss");
     };
-    doorCard = {"0301", time(-1), time(1), "1", "C1001", "10001", "M1001"};
+    doorCard = {"0301", noonTimestamp(-1), noonTimestamp(1), "1", "C1001", "10001", "M1001"};
     memberCard = "MIVOGROUP,1001,8800001001,7F3A";
     connect(this, &QTcpServer::newConnection, this, [this] {
         auto *socket = nextPendingConnection();
@@ -138,37 +138,37 @@ void PracticeDevices::handleCommand(QTcpSocket *socket, const QString &text)
     }
     // Split the reply within its first Chinese character, if it has one.
     const auto nonAscii = std::find_if(bytes.begin(), bytes.end(), [](char byte) { return byte < 0; });
-    const auto half = nonAscii == bytes.end() ? bytes.size() / 2 : nonAscii - bytes.begin() + 1;
-    socket->write(bytes.first(half));
-    QTimer::singleShot(100, socket, [socket, rest = bytes.sliced(half)] { socket->write(rest); });
+    const auto splitPosition = nonAscii == bytes.end() ? bytes.size() / 2 : nonAscii - bytes.begin() + 1;
+    socket->write(bytes.first(splitPosition));
+    QTimer::singleShot(100, socket, [socket, rest = bytes.sliced(splitPosition)] { socket->write(rest); });
 }
 
 PracticeDevices::Fields PracticeDevices::executeCommand(const Fields &command)
 {
-    const auto confirm = [](const Fields &) { return Fields{"SUCCESS", "完成"}; };
-    const auto sign = [](const Fields &fields) {
+    const auto acceptCommand = [](const Fields &) { return Fields{"SUCCESS", "完成"}; };
+    const auto captureSignature = [](const Fields &fields) {
         return fields[0] == "10" && fields.size() > 1
                    ? Fields{"SUCCESS", "签名完成", QString::fromLatin1(makePassportPhoto(0).toBase64()), ""}
                    : Fields{};
     };
-    const auto bindDevice = [this](Fields (PracticeDevices::*device)(const Fields &)) {
-        return [this, device](const Fields &fields) { return (this->*device)(fields); };
+    const auto bindHandler = [this](Fields (PracticeDevices::*handler)(const Fields &)) {
+        return [this, handler](const Fields &fields) { return (this->*handler)(fields); };
     };
-    const QHash<QString, std::function<Fields(const Fields &)>> devices{
-        {"101", bindDevice(&PracticeDevices::scanDocument)},
-        {"103", bindDevice(&PracticeDevices::printDocument)},
-        {"111", confirm},
-        {"206", bindDevice(&PracticeDevices::encodeDoorCard)},
-        {"208", bindDevice(&PracticeDevices::encodeMemberCard)},
-        {"210", bindDevice(&PracticeDevices::handlePoliceCommand)},
-        {"212", sign},
-        {"213", confirm},
-        {"301", bindDevice(&PracticeDevices::payByCard)},
-        {"302", confirm},
-        {"303", confirm},
+    const QHash<QString, std::function<Fields(const Fields &)>> handlersByChannel{
+        {"101", bindHandler(&PracticeDevices::scanDocument)},
+        {"103", bindHandler(&PracticeDevices::printDocument)},
+        {"111", acceptCommand},
+        {"206", bindHandler(&PracticeDevices::encodeDoorCard)},
+        {"208", bindHandler(&PracticeDevices::encodeMemberCard)},
+        {"210", bindHandler(&PracticeDevices::handlePoliceCommand)},
+        {"212", captureSignature},
+        {"213", acceptCommand},
+        {"301", bindHandler(&PracticeDevices::payByCard)},
+        {"302", acceptCommand},
+        {"303", acceptCommand},
     };
-    const auto device = devices.value(command[0]);
-    return device ? device(command.mid(1)) : Fields{"FAILED", "服务未开启"};
+    const auto handler = handlersByChannel.value(command[0]);
+    return handler ? handler(command.mid(1)) : Fields{"FAILED", "服务未开启"};
 }
 
 PracticeDevices::Fields PracticeDevices::printDocument(const Fields &fields)
@@ -198,21 +198,21 @@ PracticeDevices::Fields PracticeDevices::encodeDoorCard(const Fields &fields)
     if (isWriting && simulatedStates.value("206") == "full")
         return {"FAILED", command, "卡片已满，请换一张卡"};
     if (isWriting) {
-        const auto number = QString::number(2000 + receivedCommands.size());
-        const bool isWrong = simulatedStates.value("206") == "wrong";
-        doorCard = {isWrong ? "0808" : fields.value(2),
+        const auto cardNumber = QString::number(2000 + receivedCommands.size());
+        const bool hasWrongRoom = simulatedStates.value("206") == "wrong";
+        doorCard = {hasWrongRoom ? "0808" : fields.value(2),
                     fields.value(4),
                     fields.value(5),
                     fields.value(7),
-                    'C' + number,
+                    'C' + cardNumber,
                     fields.value(10),
-                    'M' + number};
+                    'M' + cardNumber};
         if (command == "10")
             return Fields{"SUCCESS", "10"} + doorCard;
-        Fields replaced;
+        Fields replacedCardFields;
         if (!previousCard.isEmpty())
-            replaced = {previousCard[6], previousCard[1], previousCard[2], "已覆盖原卡"};
-        return Fields{"SUCCESS", "40"} + doorCard.first(4) + replaced;
+            replacedCardFields = {previousCard[6], previousCard[1], previousCard[2], "已覆盖原卡"};
+        return Fields{"SUCCESS", "40"} + doorCard.first(4) + replacedCardFields;
     }
     if (previousCard.isEmpty())
         return {"FAILED", command, "空白卡"};
@@ -262,9 +262,9 @@ PracticeDevices::Fields PracticeDevices::scanDocument(const Fields &fields)
     // After the photo is taken, the next document is put on the scanner. In batch mode ("20") this happens without a
     // photo.
     if (fields[0] == "F" || fields.value(1) == "20")
-        nextDocumentIndex = (nextDocumentIndex + 1) % int(std::size(documents));
+        nextDocumentIndex = (nextDocumentIndex + 1) % int(std::size(scannerDocuments));
     if (fields[0] != "F")
-        return {"SUCCESS", "TEXT:" + documents[scannedDocument]};
+        return {"SUCCESS", "TEXT:" + scannerDocuments[scannedDocument]};
     const auto photo = makePassportPhoto(scannedDocument);
     return {"SUCCESS", "IMAGE:" + QString::fromLatin1(photo.toBase64())};
 }
@@ -274,9 +274,9 @@ PracticeDevices::Fields PracticeDevices::scanDocument(const Fields &fields)
 static QString registeredGuestRecords()
 {
     const std::pair<QString, const char *> guests[] = {
-        {documents[0], "506"},
-        {documents[1], "506"},
-        {documents[2], "302"},
+        {scannerDocuments[0], "506"},
+        {scannerDocuments[1], "506"},
+        {scannerDocuments[2], "302"},
         {"沈若兰,女,汉,1988年03月12日,湖滨路12号,990101198803121226,,,中国,身份证", "703"}};
     QStringList records;
     for (const auto &[document, room] : guests)
@@ -295,9 +295,9 @@ PracticeDevices::Fields PracticeDevices::handlePoliceCommand(const Fields &field
 // Returns the file name, or an empty text if the file can't be written.
 QString PracticeDevices::savePrint(const QString &name, const QByteArray &content)
 {
-    const auto title = QString("%1-%2").arg(++fileCount, 3, 10, QChar('0')).arg(name);
-    QFile file(printFolder + '/' + title);
+    const auto fileName = QString("%1-%2").arg(++fileCount, 3, 10, QChar('0')).arg(name);
+    QFile file(printFolder + '/' + fileName);
     return QDir().mkpath(printFolder) && file.open(QFile::WriteOnly) && file.write(content) == content.size()
-               ? title
+               ? fileName
                : QString();
 }

@@ -50,8 +50,8 @@ private:
         delayedReplies; // by channel; run when a test sets the channel's simulated state to "done"
     Fields doorCard;    // lock number, begin, end, lot, card number, stay, mark; empty for a blank card
     QString memberCard, insertedBankCard = "6222000011112222";
-    QHash<QString, Fields> paymentsByOperation; // by the operation number of the card terminal
-    QPointer<QTcpSocket> scannerConnection;     // the scanner reports new documents unasked
-    int nextDocumentIndex = 0;                  // index of the document on the scanner
+    QHash<QString, Fields> paymentsByOperation; // results of earlier payments, by the operation number of the terminal
+    QPointer<QTcpSocket> scannerConnection; // connection over which the scanner reports new documents without a request
+    int nextDocumentIndex = 0;              // index of the document on the scanner
     int fileCount = 0;
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr auto moment = "yyyy-MM-dd hh:mm:ss";
+constexpr auto timestampFormat = "yyyy-MM-dd hh:mm:ss";
 
 [[noreturn]] void fail(sqlite3 *file, const QString &sql)
 {
@@ -39,7 +39,7 @@ void addServerFunctions(sqlite3 *file)
         sqlite3_create_function(file, name, arguments, SQLITE_UTF8 | flags, nullptr, function, nullptr, nullptr);
     };
     addFunction("now", 0, [](sqlite3_context *context, int, sqlite3_value **) {
-        setSqlResult(context, QDateTime::currentDateTime().toString(moment));
+        setSqlResult(context, QDateTime::currentDateTime().toString(timestampFormat));
     });
     addFunction("date_format", 2, [](sqlite3_context *context, int, sqlite3_value **values) {
         const auto day = QDateTime::fromString(textOf(values[0]), Qt::ISODate).date();
@@ -106,7 +106,7 @@ QVariant toSqlValue(const QVariant &value)
     if (!time.isValid())
         return {};
     // A date is stored as midnight, even if the clock was set forward at that midnight.
-    return time.toString(time == time.date().startOfDay() ? "yyyy-MM-dd 00:00:00" : moment);
+    return time.toString(time == time.date().startOfDay() ? "yyyy-MM-dd 00:00:00" : timestampFormat);
 }
 
 void bindValue(sqlite3_stmt *statement, int index, const QVariant &value)

@@ -70,10 +70,10 @@ QString renameOutdatedDatabase(const QString &file)
 {
     if (!QFile::exists(file) || HotelDatabase(file).cell("pragma user_version") == qChecksum(initialDataSql()))
         return file;
-    const auto old = file + ".old";
-    QFile::remove(old);
-    QFile::rename(file, old);
-    qInfo().noquote() << "The hotel in" << file << "was made by another version. It is kept as" << old;
+    const auto backupFile = file + ".old";
+    QFile::remove(backupFile);
+    QFile::rename(file, backupFile);
+    qInfo().noquote() << "The hotel in" << file << "was made by another version. It is kept as" << backupFile;
     return file;
 }
 

@@ -37,10 +37,10 @@ int main(int count, char **arguments)
 {
     QCoreApplication application(count, arguments);
     QCoreApplication::setApplicationName("mivo-hotel");
-    QCommandLineParser line;
-    line.setApplicationDescription("A practice hotel for Mivo: a server with made-up rooms and guests.");
-    line.addHelpOption();
-    line.addOptions(
+    QCommandLineParser parser;
+    parser.setApplicationDescription("A practice hotel for Mivo: a server with made-up rooms and guests.");
+    parser.addHelpOption();
+    parser.addOptions(
         {{"port", "Port on this machine; 0 selects a free port.", "number", "8080"},
          {"database", "The hotel's database. It is created if it doesn't exist.", "file", "practice-hotel.db"},
          {"number", "Id of the hotel. Another number creates another hotel of the same group.", "number", "9"},
@@ -53,14 +53,14 @@ int main(int count, char **arguments)
          {"set", "Changes or adds an option of the hotel, such as account/ta_no_mode=F.", "catalog/item=value"},
          {"rows", "Number of additional code rows in a new hotel, for speed tests.", "count", "0"},
          {"quiet", "Prints only the address."}});
-    line.process(application);
+    parser.process(application);
 
-    hotelId = line.value("number").toInt();
-    weekendWeekdays = line.value("weekend").toLatin1();
-    useEnglishNames = line.isSet("english");
+    hotelId = parser.value("number").toInt();
+    weekendWeekdays = parser.value("weekend").toLatin1();
+    useEnglishNames = parser.isSet("english");
     try {
-        PracticeHotel hotel(line.value("database"), line.value("rows").toInt());
-        for (const auto &setting : line.values("set")) {
+        PracticeHotel hotel(parser.value("database"), parser.value("rows").toInt());
+        for (const auto &setting : parser.values("set")) {
             const auto name = setting.section('=', 0, 0);
             const QVariantList option{name.section('/', 0, 0), name.section('/', 1)};
             hotel.store.run("delete from sys_option where catalog = ? and item = ?", option);
@@ -68,14 +68,14 @@ int main(int count, char **arguments)
                             "hotel_id) values (?, ?, ?, 'MIVO', 'F', ?, ?)",
                             option + QVariantList{setting.section('=', 1), groupId, hotelId});
         }
-        hotel.updateFolder = line.value("files");
-        if (!hotel.listen(line.value("port").toUShort()))
+        hotel.updateFolder = parser.value("files");
+        if (!hotel.listen(parser.value("port").toUShort()))
             throw std::runtime_error(hotel.error().toStdString());
-        if (line.isSet("workstation"))
-            registerOnWorkstation(line.value("workstation"), hotel, line.value("language"));
+        if (parser.isSet("workstation"))
+            registerOnWorkstation(parser.value("workstation"), hotel, parser.value("language"));
         QTextStream out(stdout);
         out << hotel.address() << Qt::endl;
-        if (!line.isSet("quiet"))
+        if (!parser.isSet("quiet"))
             out << "Hotel PRACTICE, user LIN at the front desk, ADMIN in the back office. Their password, and that "
                    "of new users, is "
                 << defaultPassword << Qt::endl;

@@ -224,7 +224,7 @@ QVariant PracticeHotel::executeCall(Call &call, const QByteArray &name, const QS
     const auto session = sessions.find(call.sessionId);
     call.session = session == sessions.end() ? nullptr : &*session;
     const auto method = methods.constFind(name);
-    const auto toReply = [](const ErrorMessage &toReply) { return QVariant::fromValue(toReply); };
+    const auto toReply = [](const ErrorMessage &error) { return QVariant::fromValue(error); };
     if (name.startsWith('.'))
         return {}; // an empty name is the channel's ping
     if (failure == "fail")

@@ -106,9 +106,9 @@ void requireOpenReceivable(Call &call, const QString &account, const QString &ta
 void addToReceivable(Call &call, const QString &account, double line);
 int nextSettlementNumber(Call &call);
 // Linked stays or accounts have the same `link_id`, the id of one of them. After one of them was unlinked, gives the
-// remaining ones another `link_id`. If only one remains, it is unlinked, too. `number` is the previous `link_id`, and
-// `members` an SQL condition for the rows of `table` to count.
-void updateLinkIds(Call &call, const QString &table, const QString &members, const QVariant &number);
+// remaining ones another `link_id`. If only one remains, it is unlinked, too. `linkId` is the previous `link_id`, and
+// `condition` an SQL condition for the rows of `table` to count.
+void updateLinkIds(Call &call, const QString &table, const QString &condition, const QVariant &linkId);
 QString appendRemark(const QString &existing, const QString &remark);
 // Posts the automatic charges that aren't posted yet. `charges` is an SQL condition on due_charge.
 void postDueCharges(Call &call, const QString &charges = "1");

@@ -228,7 +228,7 @@ private Q_SLOTS:
         QVERIFY(fetchLogRows().isEmpty());
     }
 
-    // An invoice is saved, and then a part of the charges is reversed.
+    // An invoice is saved, and then a part of the charges is reversed. Then nothing is left to invoice.
     void invoicesNeverExceedCharges()
     {
         FMasterDto stay;
@@ -319,13 +319,13 @@ private Q_SLOTS:
         QVERIFY(ScanLog::periodError(first, first.addDays(7)).isEmpty());
         QVERIFY(!ScanLog::periodError(first, first.addDays(8)).isEmpty());
         QVERIFY(!ScanLog::periodError(first, first.addDays(-1)).isEmpty());
-        const auto statusOfRow = [](const char *statusOfRow, const char *kind) {
-            return ScanLog::statusText(QVariantMap{{"status", statusOfRow}, {"logType", kind}});
+        const auto statusText = [](const char *status, const char *kind) {
+            return ScanLog::statusText(QVariantMap{{"status", status}, {"logType", kind}});
         };
-        QCOMPARE(statusOfRow("FAIL", "NOT_IN_PMS"), statusOfRow("FAIL", "REFUND"));
-        QVERIFY(statusOfRow("FAIL", "FREEZE") != statusOfRow("FAIL", "UNFREEZE"));
-        QVERIFY(statusOfRow("SUCCESS", "REFUND") != statusOfRow("SUCCESS", "NOT_IN_PMS"));
-        QVERIFY(statusOfRow("ODD", "REFUND").isEmpty());
+        QCOMPARE(statusText("FAIL", "NOT_IN_PMS"), statusText("FAIL", "REFUND"));
+        QVERIFY(statusText("FAIL", "FREEZE") != statusText("FAIL", "UNFREEZE"));
+        QVERIFY(statusText("SUCCESS", "REFUND") != statusText("SUCCESS", "NOT_IN_PMS"));
+        QVERIFY(statusText("ODD", "REFUND").isEmpty());
     }
 };
 

@@ -42,7 +42,7 @@ class DoorCardsTest : public QObject
     {
         return hotel->store.cell("select coalesce(sum(num), 0) from doorcard_log where rmno = ?", {room}).toInt();
     }
-    QString title(const char *key) const { return Language::text(QLatin1String(key)); }
+    QString translatedText(const char *key) const { return Language::text(QLatin1String(key)); }
 
 private Q_SLOTS:
     void initTestCase()
@@ -87,9 +87,9 @@ private Q_SLOTS:
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
         QCOMPARE(recordedCardCount(room), 2);
-        QCOMPARE(shownTitles, QStringList(2, title("write_card_success")));
-        QVERIFY(shownTexts[0].startsWith(title("door_card_new")) &&
-                shownTexts[1].startsWith(title("door_card_copied")));
+        QCOMPARE(shownTitles, QStringList(2, translatedText("write_card_success")));
+        QVERIFY(shownTexts[0].startsWith(translatedText("door_card_new")) &&
+                shownTexts[1].startsWith(translatedText("door_card_copied")));
         const auto written = devices->receivedCommands.filter("206|10|");
         QCOMPARE(written.size(), 2);
         QCOMPARE(written[0].section('|', 2, 4), room + "|0" + room + "|1");
@@ -103,7 +103,7 @@ private Q_SLOTS:
                                      makeCardRequest(occupiedRoomAt(2))};
         bool isFailureSimulated = false;
         userAnswer = [&](const QString &title) {
-            if (title == this->title("write_card_success") && !std::exchange(isFailureSimulated, true))
+            if (title == translatedText("write_card_success") && !std::exchange(isFailureSimulated, true))
                 devices->setSimulatedState("206", "close");
             else if (title == Language::infoAlert())
                 devices->setSimulatedState("206", "works");
@@ -131,7 +131,7 @@ private Q_SLOTS:
         QTRY_COMPARE(recordedCardCount(secondCard.rmno), 1);
         QCOMPARE(recordedCardCount(firstCard.rmno), 0);
         devices->setSimulatedState("206", "done");
-        QTRY_COMPARE(shownTitles.count(title("write_card_success")), 2);
+        QTRY_COMPARE(shownTitles.count(translatedText("write_card_success")), 2);
         QCOMPARE(recordedCardCount(firstCard.rmno), 1);
         QCOMPARE(recordedCardCount(secondCard.rmno), 1);
     }
@@ -146,7 +146,7 @@ private Q_SLOTS:
             manager->makeCards({card}, {});
             QTRY_VERIFY(!manager->isBusy());
         }
-        QCOMPARE(shownTitles, QStringList({title("write_card_error"), Language::infoAlert()}));
+        QCOMPARE(shownTitles, QStringList({translatedText("write_card_error"), Language::infoAlert()}));
     }
 
     void cardForWrongRoomIsReported()
@@ -155,7 +155,7 @@ private Q_SLOTS:
         devices->setSimulatedState("206", "wrong");
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
-        QTRY_COMPARE(shownTitles, QStringList(title("write_card_error")));
+        QTRY_COMPARE(shownTitles, QStringList(translatedText("write_card_error")));
         QCOMPARE(recordedCardCount(card.rmno), 0);
         QCOMPARE(recordedCardCount("808"), 1);
     }
@@ -184,7 +184,8 @@ private Q_SLOTS:
         simulateFailure(*hotel, "singalDoorcardMake");
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
-        QTRY_COMPARE(shownTitles, QStringList({title("write_card_fail"), title("write_card_success")}));
+        QTRY_COMPARE(shownTitles,
+                     QStringList({translatedText("write_card_fail"), translatedText("write_card_success")}));
         QCOMPARE(recordedCardCount(card.rmno), 1);
     }
 
@@ -198,14 +199,14 @@ private Q_SLOTS:
             manager->encoder.directAddress = {"127.0.0.1", devices->serverPort()};
         }
         userAnswer = [this](const QString &title) {
-            return title == this->title("write_card_fail") ? DoorCardManager::Cancel : DoorCardManager::Yes;
+            return title == translatedText("write_card_fail") ? DoorCardManager::Cancel : DoorCardManager::Yes;
         };
-        const auto second = makeCardRequest(occupiedRoomAt(1));
+        const auto secondCard = makeCardRequest(occupiedRoomAt(1));
         simulateFailure(*hotel, direct ? "writeMainCardByNew" : "singalDoorcardMake");
-        manager->makeCards({makeCardRequest(occupiedRoomAt(0)), second}, {});
+        manager->makeCards({makeCardRequest(occupiedRoomAt(0)), secondCard}, {});
         QTRY_VERIFY(!manager->isBusy());
-        QCOMPARE(shownTitles.count(title("write_card_success")), direct ? 0 : 2);
-        QCOMPARE(recordedCardCount(second.rmno), direct ? 0 : 1);
+        QCOMPARE(shownTitles.count(translatedText("write_card_success")), direct ? 0 : 2);
+        QCOMPARE(recordedCardCount(secondCard.rmno), direct ? 0 : 1);
     }
 
     void copyKeepsSerialNumber()
@@ -256,7 +257,7 @@ private Q_SLOTS:
         QSignalSpy moved(manager, &DoorCardManager::guestMoved);
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
-        QCOMPARE(shownTitles, QStringList(title("write_card_error")));
+        QCOMPARE(shownTitles, QStringList(translatedText("write_card_error")));
         QCOMPARE(moved.size(), 1);
         // The encoder must not have written a card.
         QCOMPARE(devices->receivedCommands.filter("206|10|"), QStringList());
@@ -284,7 +285,7 @@ private Q_SLOTS:
         devices->setSimulatedState("206", "done");
         QTest::qWait(100);
         QCOMPARE(recordedCardCount(card.rmno), 1);
-        QCOMPARE(shownTitles.count(title("write_card_success")), 1);
+        QCOMPARE(shownTitles.count(translatedText("write_card_success")), 1);
     }
 
     void cardAfterCheckOutIsRefused()
@@ -294,7 +295,7 @@ private Q_SLOTS:
         card.id = hotel->store.cell("select id from master_base where sta = 'O' limit 1").toDouble();
         manager->makeCards({card}, {});
         QTRY_VERIFY(!manager->isBusy());
-        QCOMPARE(shownTitles, QStringList(title("write_card_error")));
+        QCOMPARE(shownTitles, QStringList(translatedText("write_card_error")));
         QVERIFY(devices->receivedCommands.isEmpty());
     }
 
@@ -361,7 +362,7 @@ private Q_SLOTS:
         shownTitles.clear();
         manager->makeCards({makeCardRequest(occupiedRoomAt(1))}, {});
         QTRY_VERIFY(!manager->isBusy());
-        QCOMPARE(shownTitles, QStringList(title(direct ? "write_card_error" : "write_card_success")));
+        QCOMPARE(shownTitles, QStringList(translatedText(direct ? "write_card_error" : "write_card_success")));
         if (!direct)
             return;
         manager->cancelCard({});

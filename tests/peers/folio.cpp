@@ -40,7 +40,7 @@ class FolioTest : public QObject
     std::unique_ptr<PracticeHotel> hotel;
     QList<Num> guests; // guests in house, in separate rooms, with empty folios
 
-    Num post(Num accnt, const char *code, double charge, double pay = 0, const QString &payer = "")
+    Num postLine(Num accnt, const char *code, double charge, double pay = 0, const QString &payer = "")
     {
         Account line;
         line.cardNo = payer;
@@ -56,7 +56,7 @@ class FolioTest : public QObject
     {
         return FolioSummary::parse(callAndWait(AccountFacadeService::findPreAccountInfo, accnt)).balance;
     }
-    QList<Account> openLines(Num accnt)
+    QList<Account> loadOpenLines(Num accnt)
     {
         return callAndWait(AccountFacadeService::listAccountByAccnt, accnt, true, true);
     }
@@ -65,7 +65,7 @@ class FolioTest : public QObject
     {
         return callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequest::joinIds(accounts));
     }
-    QList<Num> accountsOnSameBill(Num stay)
+    QList<Num> findAccountsOnSameBill(Num stay)
     {
         QList<Num> accounts;
         for (const auto &room :
@@ -87,7 +87,7 @@ private Q_SLOTS:
     void correctionsKeepBalance()
     {
         const auto [guest, other] = std::pair(guests[0], guests[1]);
-        const auto minibar = post(guest, "2020", 58), room = post(guest, "1000", 388.1);
+        const auto minibar = postLine(guest, "2020", 58), room = postLine(guest, "1000", 388.1);
         const auto wrongLines = QStringList{minibar.toString()};
         hotel->store.run("update account set gen_date = datetime(gen_date, '-9 hours')");
         callAndWait(AccountFacadeService::balanceAccountReason, wrongLines, guest.toString(), "typed twice");
@@ -106,10 +106,10 @@ private Q_SLOTS:
                          "3 where id = ?",
                          {room.toDouble()});
         FolioRequest split;
-        split.lineToSplit = openLines(guest).value(0);
+        split.lineToSplit = loadOpenLines(guest).value(0);
         split.splitAmount = 88.05;
         callAndWait(AccountSubFacadeService::splitAccount, split.toDto());
-        QCOMPARE(openLines(guest).size(), 2);
+        QCOMPARE(loadOpenLines(guest).size(), 2);
         QCOMPARE(balance(guest), Money(388.1));
         QCOMPARE(
             hotel->store
@@ -124,12 +124,12 @@ private Q_SLOTS:
                     QStringList{room.toString()}, "");
         QCOMPARE(balance(guest), Money(88.05));
         QCOMPARE(balance(other), Money(300.05));
-        QCOMPARE(openLines(guest).size(), 1);
+        QCOMPARE(loadOpenLines(guest).size(), 1);
 
         // The debt of a company stays the same after its payment was split.
         const auto companyDebt = [&] { return cell("select balance from receivable where id = ?", 801).toDouble(); };
         const auto debtBeforeSplit = companyDebt();
-        split.lineToSplit.id = post(other, "9500", 0, 300, "CAR801");
+        split.lineToSplit.id = postLine(other, "9500", 0, 300, "CAR801");
         split.lineToSplit.charge = 0;
         split.lineToSplit.pay = 300;
         split.splitAmount = 100;
@@ -142,14 +142,14 @@ private Q_SLOTS:
     void cancelledReservationRefundsDeposit()
     {
         const Num cancelledReservation = 10101, otherReservation = 10102;
-        post(cancelledReservation, "9000", 0, 200);
-        post(otherReservation, "9000", 0, 500);
+        postLine(cancelledReservation, "9000", 0, 200);
+        postLine(otherReservation, "9000", 0, 500);
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), cancelledReservation, "", "", "F");
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, FolioRequest{{cancelledReservation}}.toDto()),
                  "0.00,200.00");
-        QVERIFY2(post(cancelledReservation, "9001", 0, -200) > 0, qPrintable(lastRefusal));
+        QVERIFY2(postLine(cancelledReservation, "9001", 0, -200) > 0, qPrintable(lastRefusal));
         QVERIFY2(checkOut({cancelledReservation}) > 0, qPrintable(lastRefusal));
-        QVERIFY2(!(post(cancelledReservation, "9001", 0, -200) > 0), "a settled folio must reject postings");
+        QVERIFY2(!(postLine(cancelledReservation, "9001", 0, -200) > 0), "a settled folio must reject postings");
         QCOMPARE(balance(otherReservation), Money(-500));
     }
 
@@ -158,7 +158,7 @@ private Q_SLOTS:
     {
         const auto guest = guests[0], sharer = guests[1];
         hotel->store.run("update master_base set master_id = ? where id = ?", {guest.toDouble(), sharer.toDouble()});
-        post(sharer, "2020", 58);
+        postLine(sharer, "2020", 58);
         callAndWait(FMasterFacadeService::deleteMaster, HotelIds(), sharer);
         QCOMPARE(balance(guest), Money(58));
 
@@ -179,7 +179,7 @@ private Q_SLOTS:
         QCOMPARE(checkedInGuests(), 0);
 
         const auto guestWithDeposit = guests[2];
-        const auto deposit = post(guestWithDeposit, "9000", 0, 500);
+        const auto deposit = postLine(guestWithDeposit, "9000", 0, 500);
         callAndWait(FMasterFacadeService::cancelCheckIn, HotelIds(), guestWithDeposit, false);
         QVERIFY(!lastRefusal.isEmpty());
         callAndWait(AccountFacadeService::balanceAccountReason, QStringList{deposit.toString()},
@@ -209,16 +209,16 @@ private Q_SLOTS:
     {
         using namespace AccountCashierLogFacadeService;
         callAndWait(updateCloseCahsier, HotelIds(), "LIN", "", "1", QDateTime());
-        QVERIFY(!(post(guests[0], "9000", 0, 100) > 0) && !lastRefusal.isEmpty());
+        QVERIFY(!(postLine(guests[0], "9000", 0, 100) > 0) && !lastRefusal.isEmpty());
         callAndWait(updateOpenCahsier, HotelIds(), "LIN", "", "1", QDateTime());
-        QVERIFY(post(guests[0], "9000", 0, 100) > 0);
+        QVERIFY(postLine(guests[0], "9000", 0, 100) > 0);
     }
 
     void settledLineCannotBeChanged()
     {
         const auto guest = guests[0];
-        const QList<Num> lines{post(guest, "2020", 58), post(guest, "9000", 0, 58)};
-        post(guest, "1000", 388);
+        const QList<Num> lines{postLine(guest, "2020", 58), postLine(guest, "9000", 0, 58)};
+        postLine(guest, "1000", 388);
         const FolioRequest selectedLines{{guest}, lines};
         QCOMPARE(callAndWait(AccountSubFacadeService::getChargeAndPay, selectedLines.toDto()), "58.00,58.00");
         // The reply to the settlement is lost, and the user repeats it.
@@ -237,7 +237,7 @@ private Q_SLOTS:
             QVERIFY(settlementId > 0);
             QCOMPARE(cell("select max(close_id) from account where accnt = ?", guest), settlementId.toString());
         }
-        QCOMPARE(openLines(guest).size(), 1);
+        QCOMPARE(loadOpenLines(guest).size(), 1);
         const QStringList settledLines{lines[0].toString()};
         callAndWait(AccountFacadeService::balanceAccountReason, settledLines, guest.toString(), "");
         QVERIFY(!lastRefusal.isEmpty());
@@ -267,7 +267,7 @@ private Q_SLOTS:
         }
     }
 
-    // Undoing the check-out leaves other guests' bills unchanged.
+    // Two guests without charges check out. Undoing the check-out of the first one leaves the second one checked out.
     void emptyFolioCanBeSettledAndReopened()
     {
         QList<Num> settlementIds;
@@ -293,9 +293,9 @@ private Q_SLOTS:
                              {newMainGuest.toDouble(), sharer.toDouble()});
         };
         moveSharerTo(mainGuest);
-        const QList<Num> lines{post(mainGuest, "2020", 60), post(sharer, "2020", 30),
-                               post(sharer, "9500", 0, 50, "CAR801"), post(otherGuest, "2020", 20),
-                               post(sharer, "9000", 0, 60)};
+        const QList<Num> lines{postLine(mainGuest, "2020", 60), postLine(sharer, "2020", 30),
+                               postLine(sharer, "9500", 0, 50, "CAR801"), postLine(otherGuest, "2020", 20),
+                               postLine(sharer, "9000", 0, 60)};
         const auto settlementId =
             callAndWait(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{mainGuest}, lines}.toDto());
         for (const auto guest : {mainGuest, sharer, otherGuest}) {
@@ -342,13 +342,14 @@ private Q_SLOTS:
         const auto loadLatestEntries = [&] {
             const auto settlements = callAndWait(AccountFacadeService::listAccountClose, guest);
             latestSettlement = settlements.isEmpty() ? Num() : Num(value(settlements.last(), "closeId").toDouble());
-            firstLine = openLines(guest).value(0);
+            firstLine = loadOpenLines(guest).value(0);
         };
         const auto reverseLatestSettlement = [&](const Callback<> &done, const Callback<Fault> &failed) {
             FolioChanges::reverseSettlement(guest, latestSettlement, newTimestamp(), done, failed);
         };
         const auto settleLines = [&](double amount) {
-            const FolioRequest selectedLines{{guest}, {post(guest, "2020", amount), post(guest, "9000", 0, amount)}};
+            const FolioRequest selectedLines{{guest},
+                                             {postLine(guest, "2020", amount), postLine(guest, "9000", 0, amount)}};
             QVERIFY(callAndWait(AccountSubFacadeService::anticipatedCheckOut, selectedLines.toDto()) > 0);
         };
         const auto changeFirstLine = [&](const FolioChanges::SendRequest &send, const QString &flag, double amount = 0,
@@ -411,11 +412,11 @@ private Q_SLOTS:
             OfflineCreditExtend::send(guarantee, done, failed);
         };
         for (int i = 0; i < 4; ++i)
-            post(guest, "2020", 5);
+            postLine(guest, "2020", 5);
         settleLines(20);
         settleLines(30);
         const auto countEntries = [&] {
-            return int(openLines(guest).size() +
+            return int(loadOpenLines(guest).size() +
                        callAndWait(AccountFacadeService::listFixedCharge, HotelIds(), QString("MASTER"), guest)
                            .size()) +
                    hotel->store
@@ -490,7 +491,8 @@ private Q_SLOTS:
         }
         QVERIFY(balance(guest) >= Money(2 * price));
 
-        // A colleague has moved the line that was to be reversed or split.
+        // A colleague has moved the line, and then the reply to its reversal or split is lost. The outcome stays
+        // unknown.
         loadLatestEntries();
         callAndWait(AccountFacadeService::transferAccount, guest.toString(), guests[1].toString(), "F", 1, "",
                     QStringList{firstLine.id.toString()}, "");
@@ -711,7 +713,7 @@ private Q_SLOTS:
     void phoneAndMarketplacePaymentsArePosted()
     {
         const auto guest = guests[0];
-        post(guest, "1000", 300);
+        postLine(guest, "1000", 300);
         Account payment;
         payment.accnt = guest;
         payment.taCode = "9200";
@@ -747,7 +749,7 @@ private Q_SLOTS:
         checkOut(200);
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
         QCOMPARE(cell("select sta from master_base where id = ?", guest), "O");
-        QVERIFY(openLines(guest).isEmpty());
+        QVERIFY(loadOpenLines(guest).isEmpty());
     }
 
     // The server failed, but the guest can still confirm the payment on the phone. It therefore stays pending, no
@@ -790,7 +792,7 @@ private Q_SLOTS:
         line.taCode = "9200";
         QCOMPARE(payByPhoneCode("280000000000000003"), "paid");
         QCOMPARE(balance(guests[0]), Money(-100));
-        QCOMPARE(openLines(guests[0]).size(), 1);
+        QCOMPARE(loadOpenLines(guests[0]).size(), 1);
     }
 
     // If a payment never arrived, it is sent again before the next one, and each is posted once.
@@ -917,8 +919,8 @@ private Q_SLOTS:
         const auto price =
             value(callAndWait(FAccountSubFacadeService::preAddRoomCharge, halfDayCharge).value(0), "halfDay")
                 .toDouble();
-        const auto minibar = post(guest, "2020", 58);
-        auto minibarLine = openLines(guest).value(0);
+        const auto minibar = postLine(guest, "2020", 58);
+        auto minibarLine = loadOpenLines(guest).value(0);
         minibarLine.actFlag = "L";
         minibarLine.transAccnt = other;
         auto lunchLine = minibarLine; // a charge from a linked room, transferred together with the minibar charge
@@ -984,8 +986,8 @@ private Q_SLOTS:
     {
         const auto rooms = guests.mid(0, 3);
         for (const auto guest : rooms)
-            post(guest, "1000", 100);
-        post(rooms[0], "9000", 0, 250);
+            postLine(guest, "1000", 100);
+        postLine(rooms[0], "9000", 0, 250);
         checkOut(rooms);
         QVERIFY2(lastRefusal.contains("50.00"), qPrintable(lastRefusal));
         QCOMPARE(cell("select sta from master_base where id = ?", rooms[1]), "I");
@@ -996,7 +998,7 @@ private Q_SLOTS:
         QVERIFY2(questions.join(' ').contains(cell("select rmno from master_base where id = ?", rooms[1])),
                  "the question must name the room that is booked longer");
 
-        post(rooms[0], "9100", 0, 50);
+        postLine(rooms[0], "9100", 0, 50);
         const auto settlementId = checkOut(rooms);
         QVERIFY2(settlementId > 0, qPrintable(lastRefusal));
         QCOMPARE(checkOut(rooms), settlementId); // a repeated request returns the same settlement
@@ -1005,23 +1007,23 @@ private Q_SLOTS:
             "id = ?)";
         for (const auto guest : rooms) {
             QCOMPARE(cell(roomStateQuery, guest), "VD");
-            QVERIFY(openLines(guest).isEmpty());
+            QVERIFY(loadOpenLines(guest).isEmpty());
             QCOMPARE(cell("select charge || ' ' || pay from master_base where id = ?", guest),
                      "100 100"); // the folio is settled, no matter which account paid
         }
-        QVERIFY(!(post(rooms[0], "2020", 5) > 0));
+        QVERIFY(!(postLine(rooms[0], "2020", 5) > 0));
 
         callAndWait(AccountSubFacadeService::revocationCheckOut, FolioRequest{{rooms[0]}, {}, settlementId}.toDto());
         QVERIFY2(lastRefusal.isEmpty(), qPrintable(lastRefusal));
         QCOMPARE(cell(roomStateQuery, rooms[1]).left(1), "O");
-        QCOMPARE(openLines(rooms[0]).size(), 3);
+        QCOMPARE(loadOpenLines(rooms[0]).size(), 3);
         QVERIFY(
             cell("select dep > datetime('now', 'localtime', '1 day') from master_base where id = ?", rooms[1]).toInt());
 
         callAndWait(AccountSubFacadeService::addRoomChargeAndsuspend, FolioRequest{{rooms[2]}}.toDto());
         QCOMPARE(cell("select sta from master_base where id = ?", rooms[2]), "S");
         QCOMPARE(cell(roomStateQuery, rooms[2]), "VD");
-        QVERIFY2(post(rooms[2], "9000", 0, 100) > 0, "a guest who left without paying must be able to pay later");
+        QVERIFY2(postLine(rooms[2], "9000", 0, 100) > 0, "a guest who left without paying must be able to pay later");
     }
 
     // A guest has paid a charge of another guest, who has checked out since. Until that check-out is undone, the joint
@@ -1029,11 +1031,11 @@ private Q_SLOTS:
     void jointSettlementCannotBeUndoneAfterCheckOut()
     {
         const auto host = guests[3], otherGuest = guests[4];
-        const QList<Num> lines{post(otherGuest, "2020", 30), post(host, "9000", 0, 30)};
+        const QList<Num> lines{postLine(otherGuest, "2020", 30), postLine(host, "9000", 0, 30)};
         FolioRequest jointSettlement{{host}}, otherCheckOut{{otherGuest}};
         jointSettlement.closeId =
             callAndWait(AccountSubFacadeService::anticipatedCheckOut, FolioRequest{{host}, lines}.toDto());
-        post(host, "2020", 8);
+        postLine(host, "2020", 8);
         const auto bill =
             callAndWait(BillFacadeService::getXmlFormat, host.toString(), QString("205"), QString("checkoutBill"),
                         "a.accnt = " + host.toString(), QVariantMap(), 0, QVariant(), QString());
@@ -1054,7 +1056,7 @@ private Q_SLOTS:
         QCOMPARE(balance(host), Money(-22));
         QCOMPARE(balance(otherGuest), Money(30));
         for (const auto guest : {host, otherGuest})
-            for (const auto &line : openLines(guest))
+            for (const auto &line : loadOpenLines(guest))
                 callAndWait(AccountFacadeService::balanceAccountReason, QStringList{line.id.toString()},
                             guest.toString(), "");
     }
@@ -1104,8 +1106,8 @@ private Q_SLOTS:
         auto main = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[0]);
         main.masterLiveList = {StayDesk::newSharer(main)};
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), main);
-        QCOMPARE(accountsOnSameBill(guests[0]), (QList{guests[0], guests[3]}));
-        QCOMPARE(accountsOnSameBill(guests[1]), (QList{guests[1], guests[2]}));
+        QCOMPARE(findAccountsOnSameBill(guests[0]), (QList{guests[0], guests[3]}));
+        QCOMPARE(findAccountsOnSameBill(guests[1]), (QList{guests[1], guests[2]}));
         QCOMPARE(cell("select count(distinct link_id) from master_base where master_id = ?", guests[0]), "1");
         callAndWait(FMasterFacadeService::updateDeleteMasterLink, HotelIds(), guests[2], guests[1]);
         QCOMPARE(cell("select link_id from master_base where id = ?", guests[2]), "0");
@@ -1121,9 +1123,9 @@ private Q_SLOTS:
                     *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[1]));
         callAndWait(FMasterFacadeService::inGroup, HotelIds(), group,
                     *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guests[3]));
-        QCOMPARE(accountsOnSameBill(group), (QList{group, guests[2], guests[3]}));
+        QCOMPARE(findAccountsOnSameBill(group), (QList{group, guests[2], guests[3]}));
         for (int i = 0; i < 4; ++i)
-            post(guests[i], "2020", 1 << i);
+            postLine(guests[i], "2020", 1 << i);
         QCOMPARE(FolioSummary::parse(callAndWait(AccountFacadeService::findPreAccountInfoLink, group)).balance,
                  Money(13));
         Money charged;

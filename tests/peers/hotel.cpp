@@ -68,7 +68,7 @@ class HotelTest : public QObject
         return answer;
     }
 
-    QString post(const QString &path, const Http::Fields &fields = {})
+    QString postForm(const QString &path, const Http::Fields &fields = {})
     {
         QString text;
         bool done = false;
@@ -79,20 +79,20 @@ class HotelTest : public QObject
         return text;
     }
 
-    QString token(const QString &user, const QString &password, const QString &locale = "en_US")
+    QString fetchLoginToken(const QString &user, const QString &password, const QString &locale = "en_US")
     {
-        return post("varomivo/loginCenter", {{"userName", user},
-                                             {"password", password},
-                                             {"typeCode", "PRACTICE"},
-                                             {"type", "LOGIN_TYPE_HOTEL"},
-                                             {"pwdMod", "0"},
-                                             {"flex.messaging.request.language", locale}});
+        return postForm("varomivo/loginCenter", {{"userName", user},
+                                                 {"password", password},
+                                                 {"typeCode", "PRACTICE"},
+                                                 {"type", "LOGIN_TYPE_HOTEL"},
+                                                 {"pwdMod", "0"},
+                                                 {"flex.messaging.request.language", locale}});
     }
 
     std::optional<UserDto> logIn(const QString &user)
     {
         LoginAppDto login;
-        login.token = token(user, "mivo");
+        login.token = fetchLoginToken(user, "mivo");
         login.mac = "0A1B2C3D4E5F";
         login.computerName = "DESK";
         login.ip = "10.0.0.7";
@@ -137,7 +137,7 @@ private Q_SLOTS:
         QFETCH(QString, user);
         QFETCH(QString, password);
         QFETCH(QString, locale);
-        QTEST(token(user, password, locale).section("faultCode=1;faultDetail=", 1), "reason");
+        QTEST(fetchLoginToken(user, password, locale).section("faultCode=1;faultDetail=", 1), "reason");
     }
 
     void validPasswordLogsIn()
@@ -386,7 +386,7 @@ private Q_SLOTS:
 
     void rentalsAndVouchersAreFoundByStay()
     {
-        // Two rooms that are settled together.
+        // The guest in one of two linked rooms has borrowed an item. It is found through the other room.
         const auto linkedRoom =
             hotel->store.rows("select id, link_id from master_base where link_id > 0 and id <> link_id").value(0);
         hotel->store.run("insert into rental(accnt, sta) values (?, 'I')", {value(linkedRoom, "id")});
@@ -565,7 +565,7 @@ private Q_SLOTS:
     {
         const auto login = logIn("LIN");
         QVERIFY(!callMethod(statReserve1, HotelIds{2, 9}).isEmpty());
-        post("practice/lose-sessions");
+        postForm("practice/lose-sessions");
         callMethod(statReserve1, HotelIds{2, 9});
         QVERIFY(fault.isSessionLost());
         SessionDto session;
@@ -640,7 +640,7 @@ private Q_SLOTS:
     void simulatedFailuresAreApplied()
     {
         QFETCH(Fault::Kind, kind);
-        post(QString("practice/trouble?call=statReserve1&kind=") + QTest::currentDataTag());
+        postForm(QString("practice/trouble?call=statReserve1&kind=") + QTest::currentDataTag());
         callMethod(statReserve1, HotelIds{2, 9});
         QCOMPARE(fault.kind, kind);
         QVERIFY(!callMethod(statReserve1, HotelIds{2, 9}).isEmpty());

@@ -21,13 +21,13 @@ class NightAuditTest : public QObject
 
     QVariant cell(const char *sql) { return hotel->store.cell(sql); }
     // Settles all arrivals and departures, and closes all shifts.
-    void settleDay()
+    void settleStaysAndShifts()
     {
         hotel->store.runAll("update master_base set sta = 'N' where sta = 'R' and date(arr) <= (select date(biz_date) "
                             "from business_day); update master_base set dep = datetime(dep, '+3 days') where sta = 'I';"
                             "delete from open_cashier");
     }
-    int duplicateCharges()
+    int countDuplicateCharges()
     {
         return cell("select count(*) from (select 1 from account where ta_code = '1000' and create_user = 'AUDIT' "
                     "group by accnt, biz_date having count(*) > 1)")
@@ -96,7 +96,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, call);
         QFETCH(QString, kind);
-        settleDay();
+        settleStaysAndShifts();
         const auto day = cell("select biz_date from business_day").toDateTime();
         auto *dayClose = DayClose::instance();
         QSignalSpy finished(dayClose, &DayClose::finished);
@@ -108,7 +108,7 @@ private Q_SLOTS:
             dayClose->startClosingDay(hotel->businessDate());
         QTRY_COMPARE(finished.size(), 1);
         QCOMPARE(cell("select biz_date from business_day").toDateTime(), day.addDays(1));
-        QCOMPARE(duplicateCharges(), 0);
+        QCOMPARE(countDuplicateCharges(), 0);
         QCOMPARE(
             cell("select count(*) from account, business_day b where create_user = 'AUDIT' and ta_code = '1000' and "
                  "account.biz_date = datetime(b.biz_date, '-1 day')"),
@@ -121,7 +121,7 @@ private Q_SLOTS:
     // The day is closed a day late. A guest who has arrived since doesn't pay for the night before.
     void lateDayCloseDoesNotChargeLaterArrival()
     {
-        settleDay();
+        settleStaysAndShifts();
         const auto guest = cell("select accnt from account where create_user = 'AUDIT' and ta_code = '1000'");
         const auto arrival = hotel->store.cell("select arr from master_base where id = ?", {guest});
         const auto day = hotel->businessDate();
@@ -141,7 +141,7 @@ private Q_SLOTS:
     // A colleague closes the day while the program asks this user for confirmation.
     void onlyConfirmedBusinessDateIsClosed()
     {
-        settleDay();
+        settleStaysAndShifts();
         const auto day = hotel->businessDate();
         auto *dayClose = DayClose::instance();
         QSignalSpy finished(dayClose, &DayClose::finished);
@@ -166,7 +166,7 @@ private Q_SLOTS:
     // attempt sends the request.
     void undeliveredRequestIsReportedAndResent()
     {
-        settleDay();
+        settleStaysAndShifts();
         PendingRequest request;
         request.subject = "night_audit 1";
         request.key = hotel->businessDate().toString("yyyy-MM-dd");
@@ -185,7 +185,7 @@ private Q_SLOTS:
 
     void secondWorkstationCannotStartAudit()
     {
-        settleDay();
+        settleStaysAndShifts();
         simulateFailure(*hotel, "updateBizDate", "fail");
         auto *dayClose = DayClose::instance();
         dayClose->startClosingDay(hotel->businessDate());

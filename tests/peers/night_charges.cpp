@@ -34,7 +34,7 @@ class NightChargesTest : public QObject
                    {stay.masterBase.id.toDouble()})
             .toString();
     }
-    QString freeRoom(const QString &rmtype)
+    QString findFreeRoom(const QString &rmtype)
     {
         return cell("select code from room_now where occ_sta = 'V' and room_sta in ('R', 'D') and rmtype = ? and code "
                     "not in "
@@ -42,14 +42,14 @@ class NightChargesTest : public QObject
                     {rmtype})
             .toString();
     }
-    FMasterDto newStay(const QString &rmtype, int nights)
+    FMasterDto makeStay(const QString &rmtype, int nights)
     {
         FMasterDto stay;
         auto &base = stay.masterBase;
         base.sta = StaySta::IN_HOUSE;
         base.rsvClass = StayClass::ORDINARY;
         base.rmtype = rmtype;
-        base.rmno = freeRoom(rmtype);
+        base.rmno = findFreeRoom(rmtype);
         base.arr = hotel->businessDate().addSecs(15 * 3600);
         base.dep = hotel->businessDate().addDays(nights).addSecs(12 * 3600);
         base.ratecode = "RACK";
@@ -128,7 +128,7 @@ private Q_SLOTS:
 
         ResrvListDto row;
         row.masterRsvSrcId = reservation.rsvSrcList[0].id.toString();
-        row.rmno = freeRoom("SU");
+        row.rmno = findFreeRoom("SU");
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         QCOMPARE(lastRefusal, "");
         const Num id = cell("select max(id) from master_base").toDouble();
@@ -149,7 +149,7 @@ private Q_SLOTS:
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(lastRefusal, "");
         QCOMPARE(pricesOf(stay.masterBase), "310 320 427");
-        // The reservation has the same dates.
+        // The reservation follows the dates of its only room.
         const auto reservedUntil = [&] {
             return cell("select dep from master_base where id = ?", {base.id.toDouble()}).toDateTime();
         };
@@ -215,7 +215,7 @@ private Q_SLOTS:
         QList<FMasterDto> stays;
         closeDay([&] {
             for (const auto &[hour, nights] : {std::pair(23, 1), {25, 1}, {25, 2}}) {
-                auto guest = newStay("ST", nights);
+                auto guest = makeStay("ST", nights);
                 guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
                 stays << callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
                 QCOMPARE(lastRefusal, "");
@@ -247,7 +247,7 @@ private Q_SLOTS:
                              {hotel->businessDate().addSecs(hours * 3600 + 1800), stay.masterBase.id.toDouble()});
         };
         closeDay([&] {
-            stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 2));
+            stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), makeStay("SK", 2));
             setArrivalHour(25);
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay.masterBase.id);
             stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
@@ -257,7 +257,7 @@ private Q_SLOTS:
         QCOMPARE(chargedNights(stay).count("1000"), 2);
 
         for (const auto &[hour, nights] : {std::pair(15, 1), {2, 0}}) {
-            auto guest = newStay("SK", nights);
+            auto guest = makeStay("SK", nights);
             guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
             FMasterDto child = guest;
             child.masterBase.realRate = 0;
@@ -320,7 +320,7 @@ private Q_SLOTS:
         QList<std::pair<FMasterDto, QString>> laterDepartures;
         for (const auto &[auditMinute, arrivalMinute, firstDay, nightCount, chargesOfDeparting, chargesOfStaying] :
              cases) {
-            auto guest = newStay(QStringList{"ST", "SK", "DK"}[laterDepartures.size() % 3], firstDay + nightCount);
+            auto guest = makeStay(QStringList{"ST", "SK", "DK"}[laterDepartures.size() % 3], firstDay + nightCount);
             guest.masterBase.arr = hotel->businessDate().addDays(firstDay).addSecs(15 * 3600);
             guest.masterBase.realRate = 99;
             guest.masterBase.agentId = 3;
@@ -373,7 +373,7 @@ private Q_SLOTS:
     {
         hotel->store.run("insert or ignore into open_cashier values ('LIN', '1')");
         for (const bool isForTonight : {true, false}) {
-            const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 2));
+            const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), makeStay("SK", 2));
             const auto id = stay.masterBase.id;
             AccountDto roomCharge;
             roomCharge.fixedCharge.emplace();
@@ -396,7 +396,7 @@ private Q_SLOTS:
 
     void remainingGuestKeepsAgreedPrice()
     {
-        auto guest = newStay("SK", 3);
+        auto guest = makeStay("SK", 3);
         FMasterDto sharer = guest;
         guest.masterLiveList = {sharer};
         const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
@@ -416,7 +416,7 @@ private Q_SLOTS:
     // yet.
     void undoneCheckOutKeepsAgreedPrice()
     {
-        auto guest = newStay("SK", 3), other = guest;
+        auto guest = makeStay("SK", 3), other = guest;
         other.masterBase.sta = StaySta::RESERVED;
         other.masterBase.arr = guest.masterBase.arr.addDays(2);
         guest.masterLiveList = {other};
@@ -448,7 +448,7 @@ private Q_SLOTS:
         const auto day = hotel->store.cell("select biz_date from business_day").toDateTime();
         QList<FMasterDto> stays;
         for (const auto &[inhseMode, rmrateMode, rate, isHalt, expectedAmounts, firstDay, lastDay] : rules) {
-            auto guest = newStay(QStringList{"ST", "SK", "DK"}[stays.size() % 3], 3);
+            auto guest = makeStay(QStringList{"ST", "SK", "DK"}[stays.size() % 3], 3);
             auto &base = guest.masterBase;
             base.cmscode = QStringLiteral("RULE%1").arg(stays.size());
             base.agentId = 3;
@@ -483,7 +483,7 @@ private Q_SLOTS:
     // charged again by the night audit.
     void hourlyStayIsCharged()
     {
-        auto guest = newStay("DK", 0);
+        auto guest = makeStay("DK", 0);
         guest.masterBase.rsvClass = StayClass::DAY_USE;
         guest.masterBase.ratecode = "DAY";
         guest.masterBase.realRate = guest.masterBase.negoRate = 171;
@@ -501,7 +501,7 @@ private Q_SLOTS:
         QCOMPARE(chargedNights(stay), "1030 171, 1030 34, 1030 68");
 
         // A guest who has paid for a night then pays for the additional hours.
-        auto overnightStay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), newStay("SK", 3));
+        auto overnightStay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), makeStay("SK", 3));
         closeDay();
         overnightStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), overnightStay.masterBase.id);
         overnightStay.masterBase.rsvClass = StayClass::DAY_USE;
@@ -521,7 +521,7 @@ private Q_SLOTS:
     void aNightIsPaidWithPointsOnce()
     {
         const auto member = cell("select inner_card_no from member_card where sta = 'I' and card_no = 'V80001'");
-        auto guest = newStay("ST", 2);
+        auto guest = makeStay("ST", 2);
         guest.masterBase.innerCardId = member.toDouble();
         const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
         QCOMPARE(lastRefusal, "");

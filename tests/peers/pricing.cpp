@@ -23,7 +23,7 @@ class PricingTest : public QObject
     std::unique_ptr<Pricing> pricing;
 
     // Returns the price of a rate code for a room type. Some nights cost ten percent more.
-    Money price(const QString &ratecode, const QString &rmtype, const QDateTime &day)
+    Money findPrice(const QString &ratecode, const QString &rmtype, const QDateTime &day)
     {
         return hotel->store
             .cell("select rate1 from code_ratecode_detail where code = ? and rmtype = ? and date(date) = date(?)",
@@ -31,8 +31,8 @@ class PricingTest : public QObject
             .toDouble();
     }
     // Waits until the price is loaded and valid, as the program does before it saves a stay.
-    bool isPriceLoaded() { return isPriceLoaded(*pricing); }
-    bool isPriceLoaded(Pricing &instance)
+    bool waitForPrice() { return waitForPrice(*pricing); }
+    bool waitForPrice(Pricing &instance)
     {
         bool done = false;
         instance.validatePrice({this, [&] { done = true; }});
@@ -69,24 +69,24 @@ private Q_SLOTS:
         base.rmtype = "ST";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; });
         pricing->loadRecord(stay);
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
     }
 
     void rateCodeSetsMarketAndPackages()
     {
-        QCOMPARE(base.realRate, price("RACK", "ST", DateUtils::serverTime()));
+        QCOMPARE(base.realRate, findPrice("RACK", "ST", DateUtils::serverTime()));
         base.mktactCode = "LONGER";
         base.ratecode = "RACKB";
         pricing->applyEditedSelection();
-        QVERIFY(isPriceLoaded()); // saving waits for the price of the new code
+        QVERIFY(waitForPrice()); // saving waits for the price of the new code
         QCOMPARE(selectedCodes(), "R RACKB WLK WI BF1");
-        QCOMPARE(base.realRate, price("RACKB", "ST", DateUtils::serverTime()));
+        QCOMPARE(base.realRate, findPrice("RACKB", "ST", DateUtils::serverTime()));
         QCOMPARE(base.negoRate, base.realRate);
         QVERIFY(base.mktactCode.isEmpty());
         base.upRmtype = "SU"; // the guest pays for the suite
         pricing->applyEditedSelection();
-        QVERIFY(isPriceLoaded());
-        QCOMPARE(base.realRate, price("RACKB", "SU", DateUtils::serverTime()));
+        QVERIFY(waitForPrice());
+        QCOMPARE(base.realRate, findPrice("RACKB", "SU", DateUtils::serverTime()));
     }
 
     // The default rate code also sets its packages, although the user hasn't selected it.
@@ -95,7 +95,7 @@ private Q_SLOTS:
         base.ratecode = "RACKB";
         base.negoRate = base.realRate = 0;
         pricing->loadRecord(stay);
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.packages, "BF1");
         hotel->store.run("update code_ratecode set packages = 'BF1' where code = 'FREE'");
         for (const auto &[category, code] : {std::pair{"R", "RACKB"}, {"O", "FREE"}}) {
@@ -103,12 +103,12 @@ private Q_SLOTS:
             pricing->applyEditedSelection();
             base.ratecode = code;
             pricing->applyEditedSelection();
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             QCOMPARE(base.packages, "BF1");
             base.packages = ""; // the guest doesn't want any packages
             base.rmtype = base.rmtype == u"SU" ? "ST" : "SU";
             pricing->applyEditedSelection();
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             QCOMPARE(base.packages, "");
         }
     }
@@ -133,23 +133,24 @@ private Q_SLOTS:
     {
         const auto today = DateUtils::bizDate.value();
         int expensiveDay = 1;
-        while (price("RACK", "ST", today.addDays(expensiveDay)) <= price("RACK", "ST", today.addDays(expensiveDay - 1)))
+        while (findPrice("RACK", "ST", today.addDays(expensiveDay)) <=
+               findPrice("RACK", "ST", today.addDays(expensiveDay - 1)))
             ++expensiveDay;
         base.id = 7;
         base.sta = StaySta::RESERVED;
         base.ratecode = "RACK";
-        base.realRate = base.negoRate = price("RACK", "ST", today);
+        base.realRate = base.negoRate = findPrice("RACK", "ST", today);
         pricing->loadRecord(stay);
         const auto priceOf = [&](int arrival, int departure) {
             base.arr = today.addDays(arrival).addSecs(3600);
             base.dep = today.addDays(departure).addSecs(12 * 3600);
             pricing->applyEditedSelection();
-            return isPriceLoaded() ? base.realRate : Money();
+            return waitForPrice() ? base.realRate : Money();
         };
-        QCOMPARE(priceOf(expensiveDay, expensiveDay + 1), price("RACK", "ST", today.addDays(expensiveDay)));
+        QCOMPARE(priceOf(expensiveDay, expensiveDay + 1), findPrice("RACK", "ST", today.addDays(expensiveDay)));
         DateUtils::bizDate = today.addDays(expensiveDay - 1);
-        QCOMPARE(priceOf(expensiveDay, expensiveDay), price("RACK", "ST", today.addDays(expensiveDay - 1)));
-        QCOMPARE(priceOf(expensiveDay, expensiveDay + 1), price("RACK", "ST", today.addDays(expensiveDay)));
+        QCOMPARE(priceOf(expensiveDay, expensiveDay), findPrice("RACK", "ST", today.addDays(expensiveDay - 1)));
+        QCOMPARE(priceOf(expensiveDay, expensiveDay + 1), findPrice("RACK", "ST", today.addDays(expensiveDay)));
         DateUtils::bizDate = today;
     }
 
@@ -159,7 +160,7 @@ private Q_SLOTS:
         pricing->applyEditedSelection();
         base.promotion = "LAKE";
         pricing->chooseRatecode("PROMO");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         base.ratecodeCategory = "C";
         pricing->applyEditedSelection();
         QVERIFY(base.promotion.isEmpty() && base.ratecode.isEmpty());
@@ -171,11 +172,11 @@ private Q_SLOTS:
                                            {"saleman", "S01"},
                                            {"market", "COR"},
                                            {"src", "SAL"}});
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(selectedCodes(), "C CORP COR SAL BF1");
         QCOMPARE(base.companyId, Num(2));
         QCOMPARE(base.salesman, "S01");
-        QCOMPARE(base.realRate, price("CORP", "ST", DateUtils::serverTime()));
+        QCOMPARE(base.realRate, findPrice("CORP", "ST", DateUtils::serverTime()));
         base.ratecodeCategory = "O";
         pricing->applyEditedSelection();
         QVERIFY(base.companyId == Num(0) && base.salesman.isEmpty() && base.cmscode.isEmpty());
@@ -196,7 +197,7 @@ private Q_SLOTS:
                                                {"saleman", salesman},
                                                {"src", src},
                                                {"code3", commission}});
-            return isPriceLoaded();
+            return waitForPrice();
         };
         const auto defaultsOfCompany = [&] { return QStringList{base.salesman, base.src, base.cmscode}.join(' '); };
         QVERIFY(selectCompany(2, "S01", "SAL", "CM1"));
@@ -206,13 +207,13 @@ private Q_SLOTS:
         QVERIFY(selectCompany(2, "S01", "SAL", "CM1"));
         base.salesman = "S02";
         pricing->chooseCompany({});
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(defaultsOfCompany(), "S02 WI ");
         QVERIFY(!base.market.isEmpty());
 
         const auto selectCard = [&](const char *number) {
             pricing->chooseCard(number, true);
-            return isPriceLoaded();
+            return waitForPrice();
         };
         base.ratecodeCategory = "M";
         pricing->applyEditedSelection();
@@ -230,28 +231,28 @@ private Q_SLOTS:
         pricing->loadRecord(stay);
         QCOMPARE(offeredCategories(), "RPO");
         pricing->chooseRatecode("FREE");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory + ' ' + base.market, "O FRE");
         QCOMPARE(base.realRate, Money(0));
         pricing->chooseRatecode("PROMO");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory, "P");
-        QCOMPARE(base.realRate, price("PROMO", "ST", DateUtils::serverTime()));
+        QCOMPARE(base.realRate, findPrice("PROMO", "ST", DateUtils::serverTime()));
         const auto normalPrice = base.realRate;
         pricing->setUserPrice(normalPrice + 10);
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QVERIFY(base.rateChanged);
         QCOMPARE(base.oldRate, Num(normalPrice.toDouble()));
         base.rmtype = "XX"; // a room type without a price
         pricing->applyEditedSelection();
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QVERIFY(!base.realRate.isSet());
         base.rmtype = "ST";
 
         pricing->chooseGuestType(RateGuestType::Agent);
         QCOMPARE(offeredCategories(), "A");
         QVERIFY(base.ratecode.isEmpty() && base.realRate == Money(0));
-        // The company search may also return an agency.
+        // The company search found an agency, which changes the type of guest.
         pricing->chooseCompany(QVariantMap{{"id", 5}, {"sys_cat", "A"}, {"code1", "AGENT"}});
         QCOMPARE(base.sourceId, Num(5));
         QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Agent);
@@ -260,12 +261,12 @@ private Q_SLOTS:
         QCOMPARE(base.sourceId, Num(0));
         QCOMPARE(offeredCategories(), "RMP");
         pricing->chooseRatecode("RACK");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.ratecodeCategory, "R");
         QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
 
         pricing->chooseClass("L");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         pricing->chooseGuestType(RateGuestType::Member);
         QCOMPARE(selectedCodes().section(' ', 0, 2), "L LONG LON");
         QCOMPARE(offeredCategories(), "L");
@@ -287,18 +288,18 @@ private Q_SLOTS:
             {"RACK", "R WLK", RateKind::Nobody}};
         for (const auto &[code, expectedCodes, partner] : expected) {
             pricing->chooseRatecode(code);
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             QCOMPARE(base.ratecode, code); // the member's card doesn't replace the rate code
             QCOMPARE(base.ratecodeCategory + ' ' + base.market, expectedCodes);
             QCOMPARE(pricing->payerRateKind().partner, partner);
-            QCOMPARE(base.realRate, base.ratecode == "FREE" ? 0 : price(code, "ST", DateUtils::serverTime()));
+            QCOMPARE(base.realRate, base.ratecode == "FREE" ? 0 : findPrice(code, "ST", DateUtils::serverTime()));
             QCOMPARE(offeredCategories(), allCategories);
         }
         QVERIFY(base.innerCardId > 0);
         pricing->chooseRatecode("CORP");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         pricing->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", ""}});
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.ratecode + base.companyId.toString(), "CORP2");
     }
 
@@ -316,24 +317,24 @@ private Q_SLOTS:
         QTRY_COMPARE(rejectedPrices.size(), 1);
         QCOMPARE(base.realRate, normalPrice);
         base.realRate = normalPrice + 10;
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QVERIFY(pricing->requiresPriceReason());
-        // The agreed price also applies to the next day.
+        // The arrival moves to the next day. The agreed price is kept.
         base.arr = base.arr.addDays(1);
         pricing->applyEditedSelection();
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.realRate, normalPrice + 10);
         base.rmtype = "SU";
         pricing->applyEditedSelection();
-        QVERIFY(isPriceLoaded());
-        QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
+        QVERIFY(waitForPrice());
+        QCOMPARE(base.realRate, findPrice("RACK", "SU", DateUtils::serverTime()));
         // If the same price was agreed for the new room type, it is kept, no matter which reply arrives first.
         pricing->setUserPrice(1200);
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         base.rmtype = "ST";
         pricing->applyEditedSelection();
         pricing->setUserPrice(1200);
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.realRate, Money(1200));
     }
 
@@ -373,8 +374,8 @@ private Q_SLOTS:
         QVERIFY(pricing->isPriceMissing());
         QCOMPARE(base.realRate, Money(0));
         pricing->retryPriceQuery();
-        QVERIFY(isPriceLoaded());
-        QCOMPARE(base.realRate, price("RACK", "SU", DateUtils::serverTime()));
+        QVERIFY(waitForPrice());
+        QCOMPARE(base.realRate, findPrice("RACK", "SU", DateUtils::serverTime()));
 
         // Switching to another block while the price is loading doesn't make this block free.
         RsvSrc block;
@@ -383,7 +384,7 @@ private Q_SLOTS:
         block.rmtype = "ST";
         block.ratecodeCategory = "R";
         block.ratecode = "RACK";
-        block.negoRate = block.realRate = price("RACK", "ST", block.rsvArrDate);
+        block.negoRate = block.realRate = findPrice("RACK", "ST", block.rsvArrDate);
         for (const int id : {8, 9}) {
             block.id = id;
             stay.rsvSrcList.append(block);
@@ -397,8 +398,8 @@ private Q_SLOTS:
         QTRY_COMPARE(failed.size(), 2);
         pricing->loadRecord(savedStay, 1);
         pricing->loadRecord(savedStay, 0);
-        QVERIFY(isPriceLoaded());
-        QCOMPARE(stay.rsvSrcList[0].realRate, price("RACK", "SU", block.rsvArrDate));
+        QVERIFY(waitForPrice());
+        QCOMPARE(stay.rsvSrcList[0].realRate, findPrice("RACK", "SU", block.rsvArrDate));
     }
 
     void removedCardRevertsDepartureTime()
@@ -409,15 +410,15 @@ private Q_SLOTS:
         const auto normalDeparture = base.dep.time();
         QSignalSpy offered(pricing.get(), &Pricing::ratecodesOffered);
         pricing->applyMember(member, true);
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(offered.size(), 1);
         pricing->chooseRatecode("MEMBB");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.dep.time(), QTime(16, 0));
         QCOMPARE(base.ratecodeCategory, "M");
-        QCOMPARE(base.realRate, price("MEMBB", "ST", DateUtils::serverTime()));
+        QCOMPARE(base.realRate, findPrice("MEMBB", "ST", DateUtils::serverTime()));
         pricing->removeMember();
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.dep.time(), normalDeparture);
         QCOMPARE(selectedCodes(), "R RACK WLK WI ");
         QVERIFY(base.memberNo.isEmpty());
@@ -433,21 +434,21 @@ private Q_SLOTS:
             base.id = id;
             base.ratecodeCategory = "R";
             base.ratecode = "RACK";
-            base.negoRate = price("RACK", "ST", base.arr);
+            base.negoRate = findPrice("RACK", "ST", base.arr);
             base.realRate = base.negoRate - Money(1);
             const auto agreedPrice = base.realRate;
             pricing->loadRecord(stay);
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             pricing->setUserPrice(agreedPrice);
             pricing->applyMember(member, true);
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             QCOMPARE(base.ratecode, "MEMB");
             base.rmtype = rmtype;
             pricing->applyEditedSelection();
             pricing->removeMember();
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             QCOMPARE(base.ratecodeCategory + ' ' + base.ratecode + base.memberNo, "R RACK");
-            QCOMPARE(base.realRate, base.rmtype == u"ST" ? agreedPrice : price("RACK", rmtype, base.arr));
+            QCOMPARE(base.realRate, base.rmtype == u"ST" ? agreedPrice : findPrice("RACK", rmtype, base.arr));
         }
     }
 
@@ -465,23 +466,23 @@ private Q_SLOTS:
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
             pricing->loadRecord(stay);
             pricing->chooseClass(rsvClass);
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             pricing->applyMember(member, true);
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
             QCOMPARE(selectedCodes().section(' ', 0, 1), codesWithCard);
             QCOMPARE(base.salesman, "S01");
             if (pricing->hasSpecialRates())
-                // The hour of departure doesn't change either.
+                // For long stays and day use, the member's card doesn't change the hour of departure.
                 QVERIFY(!QSignalSpy(pricing.get(), &Pricing::stayDatesChanged).wait(300));
             pricing->removeMember();
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Individual);
             QCOMPARE(selectedCodes().section(' ', 0, 1), codesWithoutCard);
         }
     }
 
-    // Day use was selected by mistake.
+    // The user selects day use for a member by mistake, and then changes back to nights.
     void memberRateReturnsAfterHourlyRate()
     {
         VipGuestInfoDto member;
@@ -491,12 +492,12 @@ private Q_SLOTS:
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, mode);
             pricing->loadRecord(stay);
             pricing->applyMember(member, true);
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             const auto codesBefore = selectedCodes();
             QVERIFY(codesBefore.startsWith("M MEMB "));
             for (const auto *rsvClass : {"D", "F"}) {
                 pricing->chooseClass(rsvClass);
-                QVERIFY(isPriceLoaded());
+                QVERIFY(waitForPrice());
             }
             QCOMPARE(selectedCodes(), codesBefore);
         }
@@ -524,14 +525,14 @@ private Q_SLOTS:
                 pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
                 pricing->loadRecord(stay);
                 pricing->chooseClass(firstClass);
-                QVERIFY(isPriceLoaded());
+                QVERIFY(waitForPrice());
                 QSignalSpy changed(pricing.get(), &Pricing::pricedStayChanged);
                 const auto departure = base.dep.time();
                 pricing->applyMember(member, true);
                 for (int i = 0; i < replyCount; ++i)
                     changed.wait(200);
                 selectOther();
-                QVERIFY(isPriceLoaded());
+                QVERIFY(waitForPrice());
                 QCOMPARE(selectedCodes().section(' ', 0, 1), expectedCodes);
                 if (firstClass[0] == 'F' && expectedCodes[0] == 'R')
                     QCOMPARE(base.dep.time(), departure);
@@ -567,7 +568,7 @@ private Q_SLOTS:
         member.cardNo = "V80001";
         QSignalSpy offered(pricing.get(), &Pricing::memberPaysMore);
         pricing->applyMember(member, true);
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QTEST(selectedCodes().section(' ', 0, 1), "codes");
         QCOMPARE(base.memberNo, "V80001");
         QTEST(!offered.isEmpty(), "isOffered");
@@ -576,9 +577,9 @@ private Q_SLOTS:
         if (offered.isEmpty())
             return;
         pricing->applyMember(member, true, true);
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(selectedCodes().section(' ', 0, 1), "M MEMB");
-        QCOMPARE(base.realRate, price("MEMB", "ST", DateUtils::serverTime()));
+        QCOMPARE(base.realRate, findPrice("MEMB", "ST", DateUtils::serverTime()));
     }
 
     // The rate agreed by the booking centre applies to other dates, but not to other room types.
@@ -604,12 +605,12 @@ private Q_SLOTS:
         currentBlock.rsvDepDate = currentBlock.rsvDepDate.addDays(3);
         pricing->applyEditedSelection();
         pricing->loadRecord(savedStay, 0); // meanwhile another block was displayed
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(currentBlock.realRate, Money(300));
         currentBlock.rmtype = "SU";
         pricing->applyEditedSelection();
-        QVERIFY(isPriceLoaded());
-        QCOMPARE(currentBlock.realRate, price("RACK", "SU", currentBlock.rsvArrDate));
+        QVERIFY(waitForPrice());
+        QCOMPARE(currentBlock.realRate, findPrice("RACK", "SU", currentBlock.rsvArrDate));
         setOption("reserve", "crs_reserve_type_modify", "T");
     }
 
@@ -630,7 +631,7 @@ private Q_SLOTS:
         const auto normalDeparture = base.dep.time();
         QSignalSpy minimumHoursApplied(pricing.get(), &Pricing::minimumHoursApplied);
         pricing->chooseClass("D");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(selectedCodes(), "T DAY DAY WI ");
         QCOMPARE(minimumHoursApplied.size(), 1);
         const auto hours = [this] { return StayTime({base.arr, base.dep}).hours(); };
@@ -640,24 +641,24 @@ private Q_SLOTS:
                          "('ST', 'DAY3', 3, 100)");
         for (const auto &[typedHours, expectedHours] : {std::pair(0, 3), std::pair(5, 5)}) {
             pricing->chooseRatecode("DAY");
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             if (typedHours > 0)
                 base.dep = base.arr.addSecs(typedHours * 3600);
             pricing->chooseRatecode("DAY3");
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             QCOMPARE(hours(), expectedHours);
         }
-        // Removing the card doesn't change the day use to a night.
+        // A member's card is added to a day use and removed again. The stay remains a day use.
         const auto dep = base.dep;
         VipGuestInfoDto member;
         member.cardNo = "V80002";
         pricing->applyMember(member, true);
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         pricing->removeMember();
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.dep, dep);
         pricing->chooseClass("L");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.ratecode, "LONG");
         QCOMPARE(StayTime({base.arr, base.dep}).nights(), 30);
         QCOMPARE(base.dep.time(), normalDeparture);
@@ -678,7 +679,7 @@ private Q_SLOTS:
         pricing->chooseClass("D");
         for (const auto &[ratecode, from, hours, isOpen, isSold] : cases) {
             pricing->chooseRatecode(ratecode);
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             pricing->loadRecord(stay);
             StayTime days{QDateTime(base.arr.date(), {from, 0}), {}};
             days.setHours(hours);
@@ -738,11 +739,11 @@ private Q_SLOTS:
         pricing->loadRecord(stay);
         pricing->chooseClass("D");
         pricing->chooseRatecode({});
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QVERIFY(base.ratecode.isEmpty()); // the user has cleared the field to select another code
         base.rmtype = "SK";
         pricing->applyEditedSelection();
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.ratecode, "DAY");
         QVERIFY(base.realRate > Money(0));
     }
@@ -759,19 +760,19 @@ private Q_SLOTS:
         base.channel = "PHO";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
         pricing->loadRecord(stay);
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         const auto initialBase = base;
         pricing->chooseClass("D");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(selectedCodes().section(' ', 0, 1), "T DAY");
         QCOMPARE(base.arr.date(), DateUtils::serverTime().date());
         QCOMPARE(base.channel, "PHO");
         pricing->chooseClass("L");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(selectedCodes().section(' ', 0, 1), "L LONG");
         QVERIFY(base.arr == initialBase.arr && base.dep == initialBase.dep);
         pricing->chooseClass("F");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QVERIFY(base == initialBase);
         QCOMPARE(pricing->guestType()->type, RateGuestType::Company);
         // A day use from 21:00 to 1:00 becomes a stay of one night.
@@ -780,14 +781,14 @@ private Q_SLOTS:
         base.dep = base.arr.addSecs(4 * 3600);
         pricing->loadRecord(stay);
         pricing->chooseClass("F");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.dep, initialBase.dep);
         // A guest who arrived today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
         pricing->loadRecord(stay);
         pricing->chooseClass("D");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.arr, DateUtils::bizDate.value());
         QVERIFY(base.dep >= now && StayTime({base.arr, base.dep}).hours() >= 4);
     }
@@ -812,11 +813,11 @@ private Q_SLOTS:
             pricings[i]->loadRecord(stay, i);
             pricings[i]->chooseGuestType(RateGuestType::Company);
             pricings[i]->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
-            QVERIFY(isPriceLoaded(*pricings[i]));
+            QVERIFY(waitForPrice(*pricings[i]));
             QCOMPARE(blocks[i].ratecodeCategory + ' ' + blocks[i].ratecode, "C CORP");
-            QCOMPARE(blocks[i].realRate, price("CORP", blocks[i].rmtype, blocks[i].rsvArrDate));
+            QCOMPARE(blocks[i].realRate, findPrice("CORP", blocks[i].rmtype, blocks[i].rsvArrDate));
         }
-        // An agency that was found by the company search has no company rates.
+        // The company search found an agency, which has no company rates.
         pricings[1]->chooseCompany(QVariantMap{{"id", 3}, {"sys_cat", "A"}, {"code1", "GROUP"}, {"src", "AGT"}});
         QCOMPARE(blocks[1].ratecode + ' ' + base.src, "CORP AGT");
         pricings[1]->chooseRatecode({});
@@ -840,10 +841,10 @@ private Q_SLOTS:
         QCOMPARE(blocks[0].ratecode, "RACK");
         pricings[0]->chooseGuestType(RateGuestType::Member);
         pricings[0]->chooseCard("V80002", true);
-        QVERIFY(isPriceLoaded(*pricings[0]));
+        QVERIFY(waitForPrice(*pricings[0]));
         QCOMPARE(blocks[0].packages, "BF2,PKG");
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
-        base.rsvClass = StayClass::GROUP; // groups have their own rates
+        base.rsvClass = StayClass::GROUP; // the stay now belongs to a group, which has its own rates
         QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Group);
     }
 
@@ -869,7 +870,7 @@ private Q_SLOTS:
         }
         pricing->loadRecord(stay, 0);
         pricing->findCardHolder();
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.ratecode + block.packages + block.rsvDepDate.toString(" H"), "MEMBBBF2,PKG 16");
@@ -895,7 +896,7 @@ private Q_SLOTS:
         pricing->chooseGuestType(RateGuestType::Individual);
         QCOMPARE(base.memberNo, "V80001");
         pricing->chooseRatecode("RACK");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         QCOMPARE(base.memberNo, "");
         QCOMPARE(RateGuestType::findGuestType(stay).type, RateGuestType::Individual);
     }
@@ -919,9 +920,9 @@ private Q_SLOTS:
         QSet<qint64> prices;
         for (int i = 0; i < stay.rsvSrcList.size(); ++i) {
             pricing->loadRecord(stay, i);
-            QVERIFY(isPriceLoaded());
+            QVERIFY(waitForPrice());
             const auto &block = stay.rsvSrcList[i];
-            QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
+            QCOMPARE(block.realRate, findPrice("RACK", "DK", block.rsvArrDate));
             prices.insert(block.realRate.cents());
         }
         QCOMPARE(prices.size(), 2); // the prices differ, because some nights cost more
@@ -933,20 +934,20 @@ private Q_SLOTS:
             pricing->applyEditedSelection();
             pricing->loadRecord(stay, 0);
             pricing->loadRecord(stay, 6);
-            QVERIFY(isPriceLoaded());
-            QCOMPARE(stay.rsvSrcList[6].realRate, price("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
+            QVERIFY(waitForPrice());
+            QCOMPARE(stay.rsvSrcList[6].realRate, findPrice("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
         }
         pricing->pricedFields().ratecodeCategory = "O";
         pricing->applyEditedSelection();
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.ratecodeCategory + block.realRate.toString(), "O0.00");
-        // The price returns when the block isn't complimentary any more.
+        // The user changes the block from complimentary back to a paid rate. Its price returns.
         pricing->pricedFields().ratecodeCategory = "R";
         pricing->applyEditedSelection();
         pricing->chooseRatecode("RACK");
-        QVERIFY(isPriceLoaded());
+        QVERIFY(waitForPrice());
         for (const auto &block : stay.rsvSrcList)
-            QCOMPARE(block.realRate, price("RACK", "DK", block.rsvArrDate));
+            QCOMPARE(block.realRate, findPrice("RACK", "DK", block.rsvArrDate));
         // Blocks with an assigned room keep their price.
         auto &firstBlock = stay.rsvSrcList[0];
         FMasterDto room;

@@ -192,7 +192,7 @@ private Q_SLOTS:
         const auto rate = MivoUtil::getRealRateByMarketActivity(rows);
         QVERIFY(rate.hasMarketActivity);
         QCOMPARE(rate.realRate, Money(424));
-        // A guest who stays for only one night pays the full price.
+        // The stay is shortened to one night. The discount for longer stays is removed.
         stay.masterBase.dep = stay.masterBase.arr.addDays(1);
         saveStay(stay);
         QCOMPARE(hotel->store.cell("select count(*) from rsv_rate where rsv_src_id = ? and type = 'RMFEE_AD'", {id}),

@@ -23,7 +23,7 @@ class SellingTest : public QObject
 
     FMasterDto stay; // the last reservation
     // Reserves a standard king from the tenth day on. Returns the hotel's error message, or an empty text.
-    QString reserve(const QString &channel, const QString &activity = "", int nights = 2)
+    QString reserveOnChannel(const QString &channel, const QString &activity = "", int nights = 2)
     {
         stay = {};
         auto &base = stay.masterBase;
@@ -43,7 +43,7 @@ class SellingTest : public QObject
         return lastRefusal;
     }
     // Returns the number of rooms of a type that can still be sold, from `from` days after the business date.
-    int sellableRooms(const QString &rmtype, int from, int nights = 1)
+    int countSellableRooms(const QString &rmtype, int from, int nights = 1)
     {
         RateQueryDto query;
         query.arr = hotel->businessDate().addDays(from);
@@ -53,7 +53,7 @@ class SellingTest : public QObject
                 return value(row, "sellable").toInt();
         return 0;
     }
-    QString sell(const QString &rmtype, int rooms, int from, int nights)
+    QString reserveRooms(const QString &rmtype, int rooms, int from, int nights)
     {
         stay = {};
         auto &base = stay.masterBase;
@@ -77,7 +77,7 @@ class SellingTest : public QObject
         return lastRefusal;
     }
     // Closes or opens all online products of the standard king, from a day on.
-    void setOnline(const QString &isClosed, const QString &rooms = {}, int from = 0)
+    void setOnlineSale(const QString &isClosed, const QString &rooms = {}, int from = 0)
     {
         QList<RoomDailyDto> rules;
         for (const auto *product : {"SKA", "SKB", "SKC", "SKD"})
@@ -99,30 +99,30 @@ private Q_SLOTS:
 
     void closedChannelRefusesReservation()
     {
-        QCOMPARE(reserve("OTA"), "");
-        setOnline("T");
-        QVERIFY(reserve("OTA").contains("SK"));
-        QCOMPARE(reserve("PHO"), "");
-        setOnline("F");
-        QCOMPARE(reserve("OTA"), "");
-        setOnline({}, "2");
-        QVERIFY(reserve("OTA").contains("SK")); // two rooms are already sold online
-        setOnline({}, "9");
+        QCOMPARE(reserveOnChannel("OTA"), "");
+        setOnlineSale("T");
+        QVERIFY(reserveOnChannel("OTA").contains("SK"));
+        QCOMPARE(reserveOnChannel("PHO"), "");
+        setOnlineSale("F");
+        QCOMPARE(reserveOnChannel("OTA"), "");
+        setOnlineSale({}, "2");
+        QVERIFY(reserveOnChannel("OTA").contains("SK")); // two rooms are already sold online
+        setOnlineSale({}, "9");
     }
 
     void stayIsExtendedOnlyIntoOpenNights()
     {
-        QCOMPARE(reserve("OTA"), "");
-        setOnline("T", {}, 12);
+        QCOMPARE(reserveOnChannel("OTA"), "");
+        setOnlineSale("T", {}, 12);
         QVERIFY(moveDeparture(3).contains("SK"));
-        setOnline("T");
-        setOnline("F", {}, 12);
+        setOnlineSale("T");
+        setOnlineSale("F", {}, 12);
         QCOMPARE(moveDeparture(3), ""); // the other nights were sold before
         const auto id = stay.masterBase.id;
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
         QVERIFY(lastRefusal.contains("SK"));
-        setOnline("F");
+        setOnlineSale("F");
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
         QCOMPARE(lastRefusal, "");
     }
@@ -130,26 +130,26 @@ private Q_SLOTS:
     // Each night has its own limit, independent of the nights before and after it.
     void roomTypeIsNotOversold()
     {
-        const int rooms = sellableRooms("SU", 40, 9);
+        const int rooms = countSellableRooms("SU", 40, 9);
         QVERIFY(rooms > 1);
         for (int day = 40; day < 49; day += 3)
-            QCOMPARE(sell("SU", rooms - 1, day, 3), "");
-        QCOMPARE(sellableRooms("SU", 40, 9), 1);
-        QVERIFY(sell("SU", 2, 44, 1).contains("SU"));
+            QCOMPARE(reserveRooms("SU", rooms - 1, day, 3), "");
+        QCOMPARE(countSellableRooms("SU", 40, 9), 1);
+        QVERIFY(reserveRooms("SU", 2, 44, 1).contains("SU"));
         hotel->store.run("update room_type set over_quan = 1 where code = 'SU'");
-        QCOMPARE(sell("SU", 2, 44, 1), "");
-        QCOMPARE(sellableRooms("SU", 44), 0);
+        QCOMPARE(reserveRooms("SU", 2, 44, 1), "");
+        QCOMPARE(countSellableRooms("SU", 44), 0);
         hotel->store.run(
             "insert into rsv_limit(occ_date, rmtype, overbook_num) select date(biz_date, '44 days'), 'SU', "
             "3 from business_day");
-        QCOMPARE(sellableRooms("SU", 44), 2);
-        // The whole hotel may have a limit, too.
+        QCOMPARE(countSellableRooms("SU", 44), 2);
+        // The hotel has a limit for all room types together, with only one room left.
         const auto freeRoomsOfHotel =
             hotel->store.cell("select sum(free) from free_room where day = (select date(biz_date, '44 "
                               "days') from business_day)");
         hotel->store.run("update house_limit set is_controlled = 'T', number = 1 - ?", {freeRoomsOfHotel});
-        QCOMPARE(sellableRooms("SU", 44), 1);
-        QVERIFY(sell("SK", 2, 44, 1).contains("SK"));
+        QCOMPARE(countSellableRooms("SU", 44), 1);
+        QVERIFY(reserveRooms("SK", 2, 44, 1).contains("SK"));
         hotel->store.run("update house_limit set is_controlled = 'F'");
     }
 
@@ -157,8 +157,8 @@ private Q_SLOTS:
     // by a day at once.
     void movedBlocksDoNotConflictWithEachOther()
     {
-        const int rooms = sellableRooms("SU", 60, 3);
-        QCOMPARE(sell("SU", rooms, 60, 1), "");
+        const int rooms = countSellableRooms("SU", 60, 3);
+        QCOMPARE(reserveRooms("SU", rooms, 60, 1), "");
         auto block = stay.rsvSrcList[0];
         block.id = 0;
         block.rsvArrDate = block.rsvArrDate.addDays(1);
@@ -194,7 +194,7 @@ private Q_SLOTS:
     {
         QFETCH(bool, isNoShow);
         QFETCH(bool, isSold);
-        QCOMPARE(sell("ST", 1, 0, 1), "");
+        QCOMPARE(reserveRooms("ST", 1, 0, 1), "");
         const auto reservation = stay.masterBase.id;
         ResrvListDto row;
         row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
@@ -225,7 +225,7 @@ private Q_SLOTS:
     // The arrival and the name of a reservation are changed. Its rooms that already have a number or a guest follow.
     void reservationChangesApplyToItsRooms()
     {
-        QCOMPARE(sell("ST", 3, 5, 2), "");
+        QCOMPARE(reserveRooms("ST", 3, 5, 2), "");
         const auto id = stay.masterBase.id.toDouble();
         const auto saveReservation = [&] {
             stay = callAndWait(FMasterFacadeService::updateReserve, HotelIds(), stay, QString("F"));
@@ -315,7 +315,8 @@ private Q_SLOTS:
             "select total(cutoff_date = date(arr, '+1 day') || ' 02:00:00') || '/' || count(*) from "
             "master_base where rsv_id = ?1 and sta = 'R'";
         QCOMPARE(hotel->store.cell(cutoffSummary, {id}).toString(), "4.0/4");
-        // The data of the room's guest is kept when the room number is removed.
+        // The data of a guest contains a number plate. When the room number is removed, the stay and this data are
+        // kept.
         const auto lastRoom =
             hotel->store.cell("select id from master_base where rsv_id = ? and rmno <> '' and sta = 'R'", {id})
                 .toDouble();
@@ -327,7 +328,7 @@ private Q_SLOTS:
     // A single room can be changed in its own form or in that of the reservation.
     void singleRoomAndReservationStayInSync()
     {
-        QCOMPARE(sell("ST", 1, 5, 2), "");
+        QCOMPARE(reserveRooms("ST", 1, 5, 2), "");
         const auto reservation = stay.masterBase.id;
         ResrvListDto row;
         row.masterRsvSrcId = stay.rsvSrcList[0].id.toString();
@@ -386,7 +387,7 @@ private Q_SLOTS:
     // Some rooms of a group arrive, the others are no-shows.
     void groupContinuesWithoutNoShows()
     {
-        QCOMPARE(sell("SK", 3, 0, 2), "");
+        QCOMPARE(reserveRooms("SK", 3, 0, 2), "");
         const auto id = stay.masterBase.id;
         const auto isListed = [&](int kind, const QString &account = {}) {
             MasterQueryDto query;
@@ -413,7 +414,7 @@ private Q_SLOTS:
                       "(select rmno from master_base where sta = 'R')")
                 .toString();
         };
-        // Other guests' rooms don't get the document of the person who booked.
+        // The person who booked has a document number. It isn't copied to the rooms of other guests.
         hotel->store.run("update master_guest set id_no = '990101198801010011' where id = ?", {id.toDouble()});
         addRoom("");
         QCOMPARE(cell("select count(*) from master_guest where id_no = '990101198801010011' and id <> ?"), "0");
@@ -481,15 +482,15 @@ private Q_SLOTS:
             callAndWait(MarketActivityFacadeService::saveOrUpdateHotelLimits,
                         QList{row.value<MarketActivityHotelLimit>()}, QVariant(), QVariant());
         };
-        QVERIFY(!reserve("PHO", "LONGER", 1).isEmpty()); // the activity requires at least two nights
-        QVERIFY(!reserve("PHO", "LAKE").isEmpty());      // the hotel doesn't take part in this activity
+        QVERIFY(!reserveOnChannel("PHO", "LONGER", 1).isEmpty()); // the activity requires at least two nights
+        QVERIFY(!reserveOnChannel("PHO", "LAKE").isEmpty());      // the hotel doesn't take part in this activity
         setQuota("1", "T");
-        QCOMPARE(reserve("PHO", "LONGER"), "");
-        QVERIFY(!reserve("PHO", "LONGER").isEmpty());
+        QCOMPARE(reserveOnChannel("PHO", "LONGER"), "");
+        QVERIFY(!reserveOnChannel("PHO", "LONGER").isEmpty());
         setQuota("9", "F");
-        QVERIFY(!reserve("PHO", "LONGER").isEmpty());
+        QVERIFY(!reserveOnChannel("PHO", "LONGER").isEmpty());
         setQuota("9", "T");
-        QCOMPARE(reserve("PHO", "LONGER"), "");
+        QCOMPARE(reserveOnChannel("PHO", "LONGER"), "");
     }
 };
 

@@ -21,40 +21,40 @@ class SharedRoomsTest : public QObject
     Num host, guest; // the first main guest, and the guest who shares the room
 
     QString cell(const QString &sql) { return hotel->store.cell(sql, {host.toDouble(), guest.toDouble()}).toString(); }
-    QString states()
+    QString stayStates()
     {
         return cell("select group_concat(sta, '') from (select sta from master_base where id in (?1, ?2) order by id)");
     }
-    QString rooms() { return cell("select group_concat(distinct rmno) from master_base where id in (?1, ?2)"); }
-    QString freeRoom()
+    QString roomNumbers() { return cell("select group_concat(distinct rmno) from master_base where id in (?1, ?2)"); }
+    QString findFreeRoom()
     {
         return cell(
             "select code from room_now where occ_sta = 'V' and room_sta in ('R', 'D') and rmtype = 'SK' and code "
             "not in (select rmno from master_base where sta = 'R')");
     }
-    QDateTime day(int n, int hour) { return hotel->businessDate().addDays(n).addSecs(hour * 3600); }
+    QDateTime timeOnDay(int n, int hour) { return hotel->businessDate().addDays(n).addSecs(hour * 3600); }
 
     // Reserves a room for some nights, with a second guest on other dates.
-    void reserve(int from, int to, int guestFrom, int guestTo)
+    void reserveSharedRoom(int from, int to, int guestFrom, int guestTo)
     {
         auto reservation = makeReservation("Harry Host", 1);
         auto &block = reservation.rsvSrcList[0];
         block.rmtype = "SK";
         block.ratecode = "RACK";
         block.ratecodeCategory = "R";
-        reservation.masterBase.arr = block.rsvArrDate = day(from, 15);
-        reservation.masterBase.dep = block.rsvDepDate = day(to, 12);
+        reservation.masterBase.arr = block.rsvArrDate = timeOnDay(from, 15);
+        reservation.masterBase.dep = block.rsvDepDate = timeOnDay(to, 12);
         reservation = callAndWait(FMasterFacadeService::saveReserve, HotelIds(), reservation, QString("F"));
         ResrvListDto row;
         row.masterRsvSrcId = reservation.rsvSrcList.value(0).id.toString();
-        row.rmno = freeRoom();
+        row.rmno = findFreeRoom();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         QCOMPARE(lastRefusal, "");
         host = hotel->store.cell("select max(id) from master_base").toDouble();
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host);
         auto sharer = stay.cloneEx();
-        sharer.masterBase.arr = day(guestFrom, 15);
-        sharer.masterBase.dep = day(guestTo, 12);
+        sharer.masterBase.arr = timeOnDay(guestFrom, 15);
+        sharer.masterBase.dep = timeOnDay(guestTo, 12);
         stay.masterLiveList = {sharer};
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(lastRefusal, "");
@@ -88,35 +88,36 @@ private Q_SLOTS:
         QFETCH(int, guestFrom);
         QFETCH(bool, isHostCheckedIn);
         QFETCH(bool, isHostMainGuest);
-        reserve(hostFrom, 3, guestFrom, 4);
+        reserveSharedRoom(hostFrom, 3, guestFrom, 4);
         auto nights = callAndWait(FMasterFacadeService::listRsvRate, HotelIds(), host, QString("SK"), QString("RACK"));
         for (auto &night : nights)
             night.realRate = "111";
         callAndWait(FMasterFacadeService::updateRsvRateList, HotelIds(), QVariant::fromValue(nights));
         checkIn(isHostCheckedIn ? host : guest);
-        QTEST(states(), "states");
+        QTEST(stayStates(), "states");
         const auto mainGuest = isHostMainGuest ? host : guest;
         const auto mainGuestQuery = "select group_concat(distinct master_id) from master_base where id in (?1, ?2)";
         QCOMPARE(cell(mainGuestQuery), mainGuest.toString());
         // The agreed price is kept when both guests have arrived.
         checkIn(isHostCheckedIn ? guest : host);
-        QCOMPARE(states(), "II");
+        QCOMPARE(stayStates(), "II");
         QCOMPARE(cell(mainGuestQuery), mainGuest.toString());
         QCOMPARE(cell("select count(*) || ' ' || group_concat(distinct real_rate) from rsv_rate where rsv_src_id in "
                       "(?1, ?2)"),
                  "4 111");
         QCOMPARE(cell("select group_concat(id) from overnight_stay where id in (?1, ?2)"), mainGuest.toString());
-        // The room opens the stay of its main guest, even if the other guest arrived first.
+        // The other guest arrived first. The room board still opens the stay of the main guest.
         cell("update master_base set arr = datetime(arr, '-1 day') where id in (?1, ?2) and id <> master_id returning "
              "1");
-        QCOMPARE(callAndWait(FRoomFacadeService::findRoomToopTipByRoomNo, rooms(), HotelIds()).lrif.value(0).accntId,
-                 mainGuest.toString());
+        QCOMPARE(
+            callAndWait(FRoomFacadeService::findRoomToopTipByRoomNo, roomNumbers(), HotelIds()).lrif.value(0).accntId,
+            mainGuest.toString());
     }
 
     // The main guest has changed to a day use. The sharer still pays the price for nights.
     void sharerKeepsPriceAfterHourlyMainGuest()
     {
-        reserve(0, 3, 0, 3);
+        reserveSharedRoom(0, 3, 0, 3);
         const auto priceOfSharer = [&] {
             return cell("select ratecode || ' ' || real_rate from master_base where id = ?2");
         };
@@ -130,12 +131,12 @@ private Q_SLOTS:
 
     void roomBoardSearchFindsSharer()
     {
-        reserve(0, 3, 0, 3);
+        reserveSharedRoom(0, 3, 0, 3);
         checkIn(host);
         cell("update master_guest set name2 = 'Gina Guest' where id = ?2 returning 1");
         const auto board =
             callAndWait(FRoomFacadeService::findRealTimeRoomSta, "1", 0, "gina g", RoomStaQueryDto(), "", HotelIds());
-        QCOMPARE(board->rtrs.value(0).rmno, rooms());
+        QCOMPARE(board->rtrs.value(0).rmno, roomNumbers());
     }
 
     void roomStaysSoldUntilSharerLeaves()
@@ -143,18 +144,18 @@ private Q_SLOTS:
         const auto soldRooms = [&](int night) {
             return hotel->store
                 .cell("select sold from free_room where rmtype = 'SK' and day = ?",
-                      {day(night, 0).toString("yyyy-MM-dd")})
+                      {timeOnDay(night, 0).toString("yyyy-MM-dd")})
                 .toInt();
         };
         const int soldBefore = soldRooms(3);
-        reserve(0, 1, 0, 3);
+        reserveSharedRoom(0, 1, 0, 3);
         checkIn(host);
         QCOMPARE(soldRooms(3), soldBefore);
         // The price of the last night was agreed in the stay of the remaining guest.
         auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest);
-        stay.masterBase.dep = day(4, 12);
+        stay.masterBase.dep = timeOnDay(4, 12);
         RsvRate night;
-        night.rsvDate = day(3, 0);
+        night.rsvDate = timeOnDay(3, 0);
         night.realRate = "222";
         stay.stayRsvRate = {night};
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
@@ -164,12 +165,12 @@ private Q_SLOTS:
 
         const auto questions = callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.toDto());
         QCOMPARE(questions.size(), 2);
-        QVERIFY2(questions[1].contains(day(4, 0).toString("yyyy-MM-dd")), qPrintable(questions[1]));
+        QVERIFY2(questions[1].contains(timeOnDay(4, 0).toString("yyyy-MM-dd")), qPrintable(questions[1]));
         // Before the main guest checks out early, the program also warns about a sharer who would have to leave early,
         // too.
         const auto countWarnings = [&](int hostDay, int guestDay) {
             hotel->store.run("update master_base set dep = iif(id = ?, ?, ?) where id in (?1, ?)",
-                             {host.toDouble(), day(hostDay, 12), day(guestDay, 12), guest.toDouble()});
+                             {host.toDouble(), timeOnDay(hostDay, 12), timeOnDay(guestDay, 12), guest.toDouble()});
             return callAndWait(AccountSubFacadeService::getCheckOutPromp, FolioRequest{{host}}.toDto()).size();
         };
         QCOMPARE(countWarnings(2, 2), 2);
@@ -187,21 +188,21 @@ private Q_SLOTS:
     // The program also warns if the server can't return the dates of the other guests.
     void roomReservedForOthersLimitsExtension()
     {
-        reserve(0, 1, 0, 1);
+        reserveSharedRoom(0, 1, 0, 1);
         checkIn(host);
         hotel->store.run("insert into master_base(id, master_id, rmno, sta, arr, dep) select 99003, 99003, rmno, 'R', "
                          "dep, datetime(dep, '1 day') from master_base where id = ?",
                          {host.toDouble()});
         const auto savedStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest);
         auto extendedStay = savedStay;
-        extendedStay.masterBase.dep = day(2, 12);
+        extendedStay.masterBase.dep = timeOnDay(2, 12);
         for (const bool areDatesKnown : {true, false}) {
             if (!areDatesKnown)
                 simulateFailure(*hotel, "findByMasterId");
             std::optional<QString> warning;
             checkRoomAvailability(extendedStay, savedStay, {this, [&](const QString &text, bool) { warning = text; }});
             QTRY_VERIFY(warning);
-            QVERIFY2(warning->contains(rooms()), qPrintable(*warning));
+            QVERIFY2(warning->contains(roomNumbers()), qPrintable(*warning));
         }
         hotel->store.run("delete from master_base where id = 99003");
     }
@@ -210,7 +211,7 @@ private Q_SLOTS:
     // first guest to it.
     void sharersMayStayOneAfterAnother()
     {
-        reserve(0, 3, 1, 4);
+        reserveSharedRoom(0, 3, 1, 4);
         checkIn(host);
         Account deposit; // the deposit of the guest who arrives later
         deposit.accnt = guest;
@@ -220,18 +221,18 @@ private Q_SLOTS:
         QCOMPARE(lastRefusal, "");
         const auto settlementId = callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(states(), "OR");
+        QCOMPARE(stayStates(), "OR");
         QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest)->isMainGuest());
         FolioRequest settlement{{host}};
         settlement.closeId = settlementId;
         callAndWait(AccountSubFacadeService::revocationCheckOut, settlement.toDto());
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(states(), "IR");
+        QCOMPARE(stayStates(), "IR");
         QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host)->isMainGuest());
 
         callAndWait(AccountSubFacadeService::checkOut, Account(), host.toString());
         checkIn(guest);
-        QCOMPARE(states(), "OI");
+        QCOMPARE(stayStates(), "OI");
         callAndWait(FMasterFacadeService::reCheckin, HotelIds(), host);
         QVERIFY2(!lastRefusal.isEmpty(), "another guest has the room now");
     }
@@ -241,7 +242,7 @@ private Q_SLOTS:
     {
         const auto countRoomsAndGuests = [&] {
             const auto house = callAndWait(FRoomFacadeService::findHouseStatus, QString(),
-                                           day(0, 0).toString("yyyy-MM-dd"), HotelIds());
+                                           timeOnDay(0, 0).toString("yyyy-MM-dd"), HotelIds());
             int rates = 0;
             for (const auto &category : callAndWait(FRoomFacadeService::selectCodeRateCodeCategoryIndex, HotelIds()))
                 rates += value(category, "rmno").toInt();
@@ -251,7 +252,7 @@ private Q_SLOTS:
             return QList<int>{rates, nights, overnight.value1.toInt(), overnight.value2.toInt()};
         };
         auto expected = countRoomsAndGuests();
-        reserve(0, 2, 0, 3);
+        reserveSharedRoom(0, 2, 0, 3);
         hotel->store.run("update master_base set company_id = 1 where id in (?, ?)",
                          {host.toDouble(), guest.toDouble()});
         checkIn(host);
@@ -263,10 +264,10 @@ private Q_SLOTS:
 
     void repairStartsOnDepartureDay()
     {
-        reserve(0, 1, 0, 1);
+        reserveSharedRoom(0, 1, 0, 1);
         checkIn(host);
-        callAndWait(FRoomFacadeService::saveRoomStaOS, rooms(), day(1, 0), day(2, 0), QString("OOO"), QString("12"),
-                    QString());
+        callAndWait(FRoomFacadeService::saveRoomStaOS, roomNumbers(), timeOnDay(1, 0), timeOnDay(2, 0), QString("OOO"),
+                    QString("12"), QString());
         QCOMPARE(lastRefusal, "");
         // Moves the stay and the repair back by a day, so that the guests leave today.
         cell("update master_base set arr = datetime(arr, '-1 day'), dep = datetime(dep, '-1 day') where id in (?1, ?2) "
@@ -287,20 +288,20 @@ private Q_SLOTS:
     // While one guest is a no-show, the room has only the dates of the other one.
     void noShowIsReinstated()
     {
-        reserve(0, 2, 2, 4);
+        reserveSharedRoom(0, 2, 2, 4);
         const auto roomsAndNights = [&] {
             return cell("select r.rmnum || ' ' || cast(julianday(date(r.dep)) - julianday(date(r.arr)) as int) from "
                         "master_base r join master_base m on m.rsv_id = r.id where m.id = ?1");
         };
         callAndWait(FAuditFacadeService::noshowAndSettleNoArrCredit, HotelIds(), QVariantList{host.toDouble()});
-        QCOMPARE(states(), "NR");
+        QCOMPARE(stayStates(), "NR");
         QCOMPARE(roomsAndNights(), "1 2");
         callAndWait(FMasterFacadeService::updateMaster, HotelIds(),
                     *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), guest));
         QCOMPARE(lastRefusal, "");
         callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(states(), "RR");
+        QCOMPARE(stayStates(), "RR");
         QCOMPARE(roomsAndNights(), "1 4");
         QCOMPARE(cell("select count(distinct rsv_date) from rsv_rate where rsv_src_id in (?1, ?2)"), "4");
     }
@@ -308,47 +309,47 @@ private Q_SLOTS:
     // The last night in the room was sold to another guest meanwhile, so both sharers need another room.
     void reinstatedSharersMoveTogether()
     {
-        reserve(2, 3, 2, 4);
+        reserveSharedRoom(2, 3, 2, 4);
         callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
         hotel->store.run("update master_base set rmno = ?, arr = ?, dep = ? where id = (select min(id) from "
                          "master_base where sta = 'R' and rmno <> '')",
-                         {rooms(), day(3, 15), day(4, 12)});
+                         {roomNumbers(), timeOnDay(3, 15), timeOnDay(4, 12)});
         callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(states(), "RR");
-        QCOMPARE(rooms(), "");
+        QCOMPARE(stayStates(), "RR");
+        QCOMPARE(roomNumbers(), "");
     }
 
     void roomChangesApplyToBothGuests()
     {
-        reserve(2, 3, 2, 4);
+        reserveSharedRoom(2, 3, 2, 4);
         ResrvListDto row;
         row.id = host;
-        row.rmno = freeRoom();
+        row.rmno = findFreeRoom();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(rooms(), row.rmno);
+        QCOMPARE(roomNumbers(), row.rmno);
         callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), host, QString(), QString());
-        QCOMPARE(states(), "XX");
+        QCOMPARE(stayStates(), "XX");
         callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
         QCOMPARE(lastRefusal, "");
-        QCOMPARE(states(), "RR");
+        QCOMPARE(stayStates(), "RR");
         // A guest who is cancelled separately doesn't belong to the room any more.
         callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
-        QCOMPARE(states(), "RX");
+        QCOMPARE(stayStates(), "RX");
         QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host)->masterLiveList.isEmpty());
         // The restored guest returns to the room where the other guest is now.
-        row.rmno = freeRoom();
+        row.rmno = findFreeRoom();
         callAndWait(FMasterFacadeService::saveOrUpdateArrangedRooms, HotelIds(), QList{row});
         callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{guest.toDouble()});
-        QCOMPARE(states(), "RR");
-        QCOMPARE(rooms(), row.rmno);
+        QCOMPARE(stayStates(), "RR");
+        QCOMPARE(roomNumbers(), row.rmno);
     }
 
-    // The name may be edited in the room or in the reservation.
+    // A reservation has a single room. A guest name that is edited in one of them also changes in the other.
     void singleRoomSharesGuestNameWithReservation()
     {
-        reserve(0, 2, 0, 2);
+        reserveSharedRoom(0, 2, 0, 2);
         const auto editGuest = [&](Num id, const auto &save, const char *name, const char *idNo) {
             auto stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
             stay.masterGuest.name = name;

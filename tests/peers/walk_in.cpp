@@ -34,7 +34,7 @@ class WalkInTest : public QObject
             QTest::qFail("no answer", __FILE__, __LINE__);
         return answer.value_or(Answer());
     }
-    FMasterDto save(const FMasterDto &stay, const FMasterDto &loaded = {})
+    FMasterDto saveStay(const FMasterDto &stay, const FMasterDto &loaded = {})
     {
         return waitForReply<FMasterDto>(
             [&](auto done, auto failed) { StayDesk::saveStay(stay, loaded, done, failed); });
@@ -47,7 +47,7 @@ class WalkInTest : public QObject
                        {}, {this, [&](const Http::Response &) { done = true; }});
         QTRY_VERIFY(done);
     }
-    QVariantList freeRooms(const QString &rmtype, const QDateTime &arr, const QDateTime &dep)
+    QVariantList findFreeRooms(const QString &rmtype, const QDateTime &arr, const QDateTime &dep)
     {
         RoomQueryDto query;
         query.staOcc = "V";
@@ -57,7 +57,7 @@ class WalkInTest : public QObject
         return waitForReply<QVariantList>(
             [&](auto done, auto failed) { FRoomFacadeService::listByRoomQuery({}, {}, query, done, failed); });
     }
-    FMasterDto newStay(const QString &room, const QString &name)
+    FMasterDto makeStay(const QString &room, const QString &name)
     {
         FMasterDto stay;
         auto &base = stay.masterBase;
@@ -75,13 +75,13 @@ class WalkInTest : public QObject
         stay.masterGuest.idNo = "P77" + room;
         return stay;
     }
-    int staysIn(const QString &room)
+    int countStaysIn(const QString &room)
     {
         return hotel->store
             .cell("select count(*) from master_base where sta = 'I' and master_id = id and rmno = ?", {room})
             .toInt();
     }
-    QString freeRoom(const QString &state = "R")
+    QString findFreeRoom(const QString &state = "R")
     {
         return hotel->store
             .cell("select code from room_now where occ_sta = 'V' and room_sta = ? and code not in (select rmno from "
@@ -103,14 +103,14 @@ private Q_SLOTS:
 
     void aGuestWalksIn()
     {
-        auto stay = newStay(freeRoom(), "Nora O'Neil");
+        auto stay = makeStay(findFreeRoom(), "Nora O'Neil");
         const auto room = stay.masterBase.rmno;
         const auto types = waitForReply<QVariantList>([&](auto done, auto failed) {
             FRoomFacadeService::rateQuery({}, {}, makeRateQuery(stay, {}), done, failed);
         });
         QVERIFY(!types.isEmpty());
         const auto isRoom = [&](const QVariant &row) { return value(row, "code") == room; };
-        auto rooms = freeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
+        auto rooms = findFreeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
         QVERIFY(std::any_of(rooms.begin(), rooms.end(), isRoom));
 
         const auto price = waitForReply<std::optional<CodeRatecodeDetail>>([&](auto done, auto failed) {
@@ -121,7 +121,7 @@ private Q_SLOTS:
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "何静";
 
-        const auto saved = save(stay);
+        const auto saved = saveStay(stay);
         QVERIFY2(saved.isMainGuest(), fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(saved.masterBase.sta, StaySta::IN_HOUSE);
         QCOMPARE(saved.masterBase.realRate, price->rate1);
@@ -131,7 +131,7 @@ private Q_SLOTS:
         QVERIFY(!saved.masterLiveList.first().isNew());
         QCOMPARE(saved.masterLiveList.first().masterBase.rmno, room);
         QVERIFY(!StayDesk::isStayEdited(saved, saved));
-        rooms = freeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
+        rooms = findFreeRooms("SK", stay.masterBase.arr, stay.masterBase.dep);
         QVERIFY2(std::none_of(rooms.begin(), rooms.end(), isRoom), "an occupied room must not be offered");
 
         const auto nights = waitForReply<QList<RsvRate>>([&](auto done, auto failed) {
@@ -170,14 +170,14 @@ private Q_SLOTS:
     // The room is reserved for some hours of an evening, so it isn't free for a guest who stays over that night.
     void hourlyReservationBlocksOvernightStay()
     {
-        const auto room = freeRoom();
-        auto guest = newStay(room, "Evening");
+        const auto room = findFreeRoom();
+        auto guest = makeStay(room, "Evening");
         const auto noon = QDateTime(QDate::currentDate().addDays(1), QTime(12, 0));
         hotel->store.run(
             "insert into master_base(id, master_id, rmno, sta, arr, dep) values (99001, 99001, ?, 'R', ?, ?)",
             {room, noon.addSecs(6 * 3600), noon.addSecs(9 * 3600)});
         const auto isListed = [&](const QDateTime &departure) {
-            const auto rooms = freeRooms(guest.masterBase.rmtype, noon, departure);
+            const auto rooms = findFreeRooms(guest.masterBase.rmtype, noon, departure);
             return std::any_of(rooms.begin(), rooms.end(),
                                [&](const QVariant &row) { return value(row, "code") == room; });
         };
@@ -185,7 +185,7 @@ private Q_SLOTS:
         QVERIFY(!isListed(noon.addDays(1)));
         guest.masterBase.arr = noon;
         guest.masterBase.dep = noon.addDays(1);
-        QVERIFY(save(guest).isNew());
+        QVERIFY(saveStay(guest).isNew());
         QVERIFY(fault && fault->kind == Fault::Business);
         hotel->store.run("delete from master_base where id = 99001");
     }
@@ -200,7 +200,7 @@ private Q_SLOTS:
         const auto scanState = [&] {
             return hotel->store.cell("select status || accnt from taobao_facescan where id = ?", {scan.id.toDouble()});
         };
-        const auto guest = newStay("201", scan.guestName), other = newStay("202", scan.guestName);
+        const auto guest = makeStay("201", scan.guestName), other = makeStay("202", scan.guestName);
         // After the scan, another guest was typed into the form, so the scan doesn't belong to this stay.
         FaceMatch::savePendingScan(scan, guest);
         auto stranger = guest;
@@ -225,34 +225,34 @@ private Q_SLOTS:
 
     void roomIsSoldOnce()
     {
-        const auto room = freeRoom();
-        save(newStay(room, "First"));
+        const auto room = findFreeRoom();
+        saveStay(makeStay(room, "First"));
         QVERIFY(!fault);
-        QVERIFY(save(newStay(room, "Second")).isNew());
+        QVERIFY(saveStay(makeStay(room, "Second")).isNew());
         QVERIFY(fault);
         QCOMPARE(fault->kind, Fault::Business);
-        QCOMPARE(staysIn(room), 1);
+        QCOMPARE(countStaysIn(room), 1);
     }
 
     void lostReplyChecksInOnce()
     {
-        const auto stay = newStay(freeRoom(), "Lost");
+        const auto stay = makeStay(findFreeRoom(), "Lost");
         simulateFailures("saveWalkIn", "cut");
         simulateFailures("findMasterBaseInHotel", "cut", 2);
-        QVERIFY(save(stay).isNew());
+        QVERIFY(saveStay(stay).isNew());
         QVERIFY(fault);
         auto stayInOtherRoom = stay;
-        stayInOtherRoom.masterBase.rmno = freeRoom();
+        stayInOtherRoom.masterBase.rmno = findFreeRoom();
         // The second attempt finds the stay and saves the new room.
-        QCOMPARE(save(stayInOtherRoom).masterBase.rmno, stayInOtherRoom.masterBase.rmno);
-        QCOMPARE(staysIn(stay.masterBase.rmno), 0);
-        QCOMPARE(staysIn(stayInOtherRoom.masterBase.rmno), 1);
+        QCOMPARE(saveStay(stayInOtherRoom).masterBase.rmno, stayInOtherRoom.masterBase.rmno);
+        QCOMPARE(countStaysIn(stay.masterBase.rmno), 0);
+        QCOMPARE(countStaysIn(stayInOtherRoom.masterBase.rmno), 1);
 
         // Another process on this workstation doesn't know that the stay is saved, and saves it as a new one.
-        stayInOtherRoom.masterBase.rmno = freeRoom();
-        QVERIFY(save(stayInOtherRoom).isNew());
+        stayInOtherRoom.masterBase.rmno = findFreeRoom();
+        QVERIFY(saveStay(stayInOtherRoom).isNew());
         QVERIFY(fault && fault->kind == Fault::Business);
-        QCOMPARE(staysIn(stayInOtherRoom.masterBase.rmno), 0);
+        QCOMPARE(countStaysIn(stayInOtherRoom.masterBase.rmno), 0);
     }
 
     // The request is delayed, and arrives after the user has given up and repeated it.
@@ -262,26 +262,26 @@ private Q_SLOTS:
         const auto restore = qScopeGuard([=] { LoadConfig::requestTimeout = defaultTimeout; });
         LoadConfig::requestTimeout = 2;
         hotel->lateCallDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
-        const auto stay = newStay(freeRoom(), "Held up");
+        const auto stay = makeStay(findFreeRoom(), "Held up");
         auto stayInOtherRoom = stay;
-        stayInOtherRoom.masterBase.rmno = freeRoom("D");
+        stayInOtherRoom.masterBase.rmno = findFreeRoom("D");
         simulateFailures("saveWalkIn", "late");
         for (const auto &typed : {stay, stayInOtherRoom}) {
-            QVERIFY(save(typed).isNew());
+            QVERIFY(saveStay(typed).isNew());
             QVERIFY2(fault && PendingRequest::isPendingFault(*fault), fault ? qPrintable(fault->faultString) : "");
         }
-        QTRY_COMPARE(staysIn(stay.masterBase.rmno), 1);
-        QCOMPARE(staysIn(stayInOtherRoom.masterBase.rmno), 0);
-        QVERIFY(!save(stayInOtherRoom).isNew());
-        QCOMPARE(staysIn(stayInOtherRoom.masterBase.rmno), 1);
-        QCOMPARE(staysIn(stay.masterBase.rmno), 0);
+        QTRY_COMPARE(countStaysIn(stay.masterBase.rmno), 1);
+        QCOMPARE(countStaysIn(stayInOtherRoom.masterBase.rmno), 0);
+        QVERIFY(!saveStay(stayInOtherRoom).isNew());
+        QCOMPARE(countStaysIn(stayInOtherRoom.masterBase.rmno), 1);
+        QCOMPARE(countStaysIn(stay.masterBase.rmno), 0);
 
         Deposits::Payment payment;
         payment.code.code = "9000";
         payment.code.arrangeCode = "98";
         payment.amount = 300;
         payment.entryStartedAt = QDateTime::currentDateTime();
-        const auto guest = save(newStay(freeRoom(), "Payer held up"));
+        const auto guest = saveStay(makeStay(findFreeRoom(), "Payer held up"));
         const auto postDeposit = [&] {
             return waitForReply<Num>([&](auto done, auto failed) {
                 Deposits::postPaymentOrCharge(Deposits::toFolioLine(guest, payment), done, failed);
@@ -312,10 +312,10 @@ private Q_SLOTS:
         simulateFailures("saveReserve", "cut");
         simulateFailures("listReserve1", "cut", 2);
         simulateFailures("listReserve1", ""); // the query before the request succeeds
-        QVERIFY(save(stay).isNew());
+        QVERIFY(saveStay(stay).isNew());
         stay.serialVersionUID = FMasterDto().serialVersionUID; // the form was closed, and the stay is typed again
         stay.rsvSrcList.first().remark = "quiet side";
-        const auto saved = save(stay);
+        const auto saved = saveStay(stay);
         QVERIFY2(saved.isReservation(), fault ? qPrintable(fault->faultString) : "");
         QCOMPARE(saved.rsvSrcList.value(0).remark, "quiet side");
         QCOMPARE(savedReservations(), 1);
@@ -324,9 +324,9 @@ private Q_SLOTS:
         auto theirs = saved, ours = saved;
         theirs.rsvSrcList[0].rmnum = 5;
         theirs.rsvSrcList.append(block);
-        save(theirs, saved);
+        saveStay(theirs, saved);
         ours.rsvSrcList[0].remark = "high floor";
-        ours = save(ours, saved);
+        ours = saveStay(ours, saved);
         QCOMPARE(ours.rsvSrcList.size(), 2);
         QCOMPARE(ours.rsvSrcList[0].rmnum, 5);
         QCOMPARE(ours.rsvSrcList[0].remark, "high floor");
@@ -336,11 +336,11 @@ private Q_SLOTS:
         ours.rsvSrcList.append(block);
         simulateFailures("updateReserve", "cut");
         simulateFailures("findByMasterId", "cut", 2);
-        QVERIFY(save(ours).isNew());
+        QVERIFY(saveStay(ours).isNew());
         ours.rsvSrcList.last().rmtype = "DK";
         block.rmtype = "SU";
         ours.rsvSrcList.append(block);
-        ours = save(ours, lastSaved);
+        ours = saveStay(ours, lastSaved);
         QStringList types;
         for (const auto &reservedBlock : std::as_const(ours.rsvSrcList))
             types << reservedBlock.rmtype;
@@ -359,25 +359,25 @@ private Q_SLOTS:
             simulateFailures("saveHMaster", "cut");
             simulateFailures("listBySyslistMeta", "cut", 2);
             simulateFailures("listBySyslistMeta", ""); // the query before the request succeeds
-            QVERIFY(save(account).isNew());
+            QVERIFY(saveStay(account).isNew());
             account.serialVersionUID = FMasterDto().serialVersionUID; // the account is typed again
             account.masterBase.arr = account.masterBase.arr.addDays(daysLater);
-            QVERIFY(!save(account).isNew());
+            QVERIFY(!saveStay(account).isNew());
             QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = ?", {name}), opened);
         }
     }
 
     void sharersStayAsLongAsTheMainGuest()
     {
-        auto stay = newStay(freeRoom(), "Host");
+        auto stay = makeStay(findFreeRoom(), "Host");
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         auto &sharer = stay.masterLiveList.first();
         sharer.masterGuest.name = "Friend";
         sharer.masterBase.memberNo = "M7";
-        stay.masterBase.rmno = freeRoom("D");
+        stay.masterBase.rmno = findFreeRoom("D");
         stay.masterBase.dep = stay.masterBase.dep.addDays(3);
         stay.masterBase.realRate = 250;
-        const auto saved = save(stay).masterLiveList.value(0).masterBase;
+        const auto saved = saveStay(stay).masterLiveList.value(0).masterBase;
         QCOMPARE(saved.rmno, stay.masterBase.rmno);
         QCOMPARE(saved.dep, stay.masterBase.dep);
         QCOMPARE(saved.realRate, Money(250));
@@ -387,14 +387,14 @@ private Q_SLOTS:
     // The new sharer arrives today and stays until the last departure of the other guests.
     void addedSharerGetsDatesOfOtherGuests()
     {
-        auto stay = save(newStay(freeRoom("D"), "Host"));
+        auto stay = saveStay(makeStay(findFreeRoom("D"), "Host"));
         const auto addSharer = [&](const char *name, const QDateTime &mainGuestDeparture) {
             auto changedStay = stay;
             changedStay.masterBase.arr = changedStay.masterBase.arr.addDays(-3);
             changedStay.masterBase.dep = mainGuestDeparture;
             changedStay.masterLiveList.append(StayDesk::newSharer(changedStay));
             changedStay.masterLiveList.last().masterGuest.name = name;
-            stay = save(changedStay, stay);
+            stay = saveStay(changedStay, stay);
             return stay.masterLiveList.last().masterBase;
         };
         const auto today = QDateTime::currentDateTime();
@@ -402,7 +402,7 @@ private Q_SLOTS:
         QCOMPARE(savedFriend.arr.date(), today.date());
         QCOMPARE(savedFriend.dep.date(), today.addDays(2).date());
         stay.masterLiveList.first().masterBase.dep = today.addDays(4);
-        stay = save(stay);
+        stay = saveStay(stay);
         QCOMPARE(addSharer("Second", today.addDays(-1)).dep.date(), today.addDays(4).date());
     }
 
@@ -417,7 +417,7 @@ private Q_SLOTS:
                     }).value();
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Friend";
-        save(stay);
+        saveStay(stay);
         waitForReply<std::optional<FMasterDto>>(
             [&](auto done, auto failed) { FMasterFacadeService::checkIn({}, {}, {id.toString()}, done, failed); });
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
@@ -428,16 +428,16 @@ private Q_SLOTS:
 
     void lostReplyAddsSharerOnce()
     {
-        const auto loaded = save(newStay(freeRoom(), "Host"));
+        const auto loaded = saveStay(makeStay(findFreeRoom(), "Host"));
         auto stay = loaded;
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Co-guest";
         simulateFailures("updateMaster", "cut");
         simulateFailures("findByMasterId", "cut", 2);
-        QVERIFY(save(stay).isNew());
+        QVERIFY(saveStay(stay).isNew());
         stay.masterGuest.mobile = "13900001111";
         stay.masterLiveList.first().masterGuest.name = "Corrected";
-        const auto saved = save(stay, loaded);
+        const auto saved = saveStay(stay, loaded);
         QCOMPARE(saved.masterGuest.mobile, stay.masterGuest.mobile);
         QCOMPARE(saved.masterLiveList.size(), 1);
         QCOMPARE(saved.masterLiveList.first().masterGuest.name, "Corrected");
@@ -445,18 +445,18 @@ private Q_SLOTS:
 
     void concurrentStayChangesAreMerged()
     {
-        const auto loaded = save(newStay(freeRoom("D"), "Shared"));
+        const auto loaded = saveStay(makeStay(findFreeRoom("D"), "Shared"));
         auto theirs = loaded, ours = loaded;
-        theirs.masterBase.rmno = freeRoom("D");
+        theirs.masterBase.rmno = findFreeRoom("D");
         theirs.masterBase.remark = "wants a quiet room";
         theirs.masterLiveList.append(StayDesk::newSharer(theirs));
         theirs.masterLiveList.first().masterGuest.name = "Another";
-        theirs = save(theirs, loaded);
+        theirs = saveStay(theirs, loaded);
         ours.masterGuest.mobile = "13900002222";
         ours.masterLiveList.append(StayDesk::newSharer(ours));
         ours.masterLiveList.first().masterGuest.name = "Friend";
         ours.masterBase.dep = ours.masterBase.dep.addDays(1);
-        const auto saved = save(ours, loaded);
+        const auto saved = saveStay(ours, loaded);
         QCOMPARE(saved.masterBase.rmno, theirs.masterBase.rmno);
         QCOMPARE(saved.masterBase.remark, theirs.masterBase.remark);
         QCOMPARE(saved.masterGuest.mobile, ours.masterGuest.mobile);
@@ -464,19 +464,19 @@ private Q_SLOTS:
         for (const auto &sharer : saved.masterLiveList)
             QCOMPARE(sharer.masterBase.dep, ours.masterBase.dep);
 
-        // A guest who has checked out isn't checked in again.
+        // The guest has checked out meanwhile. Saving the outdated stay is refused.
         hotel->store.run("update master_base set sta = 'O' where id = ?", {saved.masterBase.id.toDouble()});
         ours = saved;
         ours.masterBase.dep = ours.masterBase.dep.addDays(1);
-        QVERIFY(save(ours, saved).isNew());
+        QVERIFY(saveStay(ours, saved).isNew());
         QVERIFY(fault && fault->kind == Fault::Business);
-        QCOMPARE(staysIn(saved.masterBase.rmno), 0);
+        QCOMPARE(countStaysIn(saved.masterBase.rmno), 0);
     }
 
     // The payment is posted but the reply is lost. Then another amount is typed.
     void changedAmountAfterLostReplyIsNotPaidTwice()
     {
-        const auto stay = save(newStay(freeRoom(), "Payer"));
+        const auto stay = saveStay(makeStay(findFreeRoom(), "Payer"));
         Deposits::Payment payment;
         payment.code.code = "9000";
         payment.code.arrangeCode = "98";
@@ -513,7 +513,7 @@ private Q_SLOTS:
 
     void lostReplyHoldsAmountOnce()
     {
-        const auto stay = save(newStay(freeRoom("D"), "Card"));
+        const auto stay = saveStay(makeStay(findFreeRoom("D"), "Card"));
         Deposits::Payment payment;
         payment.code.code = "9120";
         payment.amount = 1000.5;
@@ -540,22 +540,22 @@ private Q_SLOTS:
             return waitForReply<QString>(
                 [&](auto done, auto failed) { FRoomFacadeService::checkDirtyRooms({}, room, done, failed); });
         };
-        QVERIFY(dirtyRoomWarning(freeRoom("R")).isNull());
-        const auto dirtyRoom = freeRoom("D");
+        QVERIFY(dirtyRoomWarning(findFreeRoom("R")).isNull());
+        const auto dirtyRoom = findFreeRoom("D");
         QVERIFY(dirtyRoomWarning(dirtyRoom).contains(dirtyRoom));
     }
 
     void aLaterDepartureAddsNights()
     {
-        auto stay = save(newStay(freeRoom(), "Longer"));
+        auto stay = saveStay(makeStay(findFreeRoom(), "Longer"));
         const auto formerDeparture = stay.masterBase.dep;
         stay.masterBase.dep = formerDeparture.addDays(2);
         stay.stayRsvRate = createAddedNights(formerDeparture, stay.masterBase.dep, 250.5);
-        stay = save(stay);
+        stay = saveStay(stay);
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
         // Saving again doesn't change the agreed price.
         stay.masterBase.remark = "late breakfast";
-        stay = save(stay);
+        stay = saveStay(stay);
         const auto prices = hotel->store.rows("select real_rate from rsv_rate where master_id = ? order by rsv_date",
                                               {stay.masterBase.id.toDouble()});
         QCOMPARE(prices.size(), 4);

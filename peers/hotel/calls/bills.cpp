@@ -11,7 +11,7 @@ QString dateTimeText(const QVariant &date) { return date.toDateTime().toString("
 QString timeText(const QVariant &date) { return date.toDateTime().toString("HH:mm"); }
 QString amountText(const QVariant &value) { return Money(value.toDouble()).toString(); }
 // Returns the price per night, or the range from the lowest to the highest.
-QString priceText(const QVariant &stay)
+QString priceRangeText(const QVariant &stay)
 {
     const auto lowest = amountText(value(stay, "least")), highest = amountText(value(stay, "most"));
     return lowest == highest ? lowest : lowest + QStringLiteral("–") + highest;
@@ -38,7 +38,7 @@ struct BillRequest
             {dataId});
         return rows.value(0).toMap();
     }
-    QVariantList lines() const
+    QVariantList loadLines() const
     {
         const auto table = listId == "checkOutBillEdit" ? "edited_account"
                            : listId == "arCheckoutBill" ? "receivable_bill"
@@ -47,13 +47,13 @@ struct BillRequest
         const auto folioCondition =
             QStringLiteral("a.accnt in (select id from party where accnt = %1 and not is_linked) and "
                            "coalesce(a.close_flag, '') <> 'C'");
-        const auto lines = condition.isEmpty() ? folioCondition.arg(dataId.toLongLong()) : condition;
+        const auto lineCondition = condition.isEmpty() ? folioCondition.arg(dataId.toLongLong()) : condition;
         // Settled lines aren't due any more, no matter which account paid them.
-        const auto due = QLatin1String(table) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
+        const auto isDueSql = QLatin1String(table) == u"account" ? "coalesce(a.close_flag, '') = ''" : "1";
         return call.store.clientQueryRows(
             QStringLiteral("select a.rmno, a.gen_date, both(a.ta_descript, a.ta_descript_en) as text, a.charge, a.pay, "
                            "%3 as is_due from %1 a where %2 order by a.gen_date, a.id")
-                .arg(table, lines, due));
+                .arg(table, lineCondition, isDueSql));
     }
     QString text(const char *name, const QVariant &defaultValue = {}) const
     {
@@ -94,7 +94,7 @@ void layOutRegistrationForm(PageLayout &paper, const BillRequest &request)
                      {"到店 Arrival", dateTimeText(stay["arr"])},
                      {"离店 Departure", dateTimeText(stay["dep"])},
                      {"房类 Room type", stay["typeName"].toString()},
-                     {"房价 Rate", priceText(stay)},
+                     {"房价 Rate", priceRangeText(stay)},
                      {"人数 Persons", stay["adult"].toString()},
                      {"预付 Paid in advance", amountText(stay["pay"])}});
     paper.addParagraph(QStringLiteral("贵重物品请存放于前台保险箱。退房时间为 %1。\n"
@@ -133,7 +133,7 @@ void layOutReservation(PageLayout &paper, const BillRequest &request)
              {request.dataId, isInactive}))
         rows << QStringList{value(row, "descript").toString() + ' ' + value(row, "descriptEn").toString(),
                             dateText(value(row, "arr")), dateText(value(row, "dep")), value(row, "rooms").toString(),
-                            priceText(row)};
+                            priceRangeText(row)};
     paper.addTable({{"房类 Room type", 150},
                     {"到店 Arrival", 75},
                     {"离店 Departure", 85},
@@ -201,7 +201,7 @@ void addFolioLines(PageLayout &paper, const QVariantList &lines, bool isSummary)
     addTotals(paper, charge, due, 6);
 }
 
-// The receipt for articles that were paid at once.
+// Lays out the receipt for articles that were paid at once.
 void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
 {
     paper.addTitle("商品销售单", "Sales Receipt", request.dataId);
@@ -217,7 +217,7 @@ void layOutSaleReceipt(PageLayout &paper, const BillRequest &request)
         rows << QStringList{value(article, "articleDescript").toString(), value(article, "quantity").toString(),
                             amountText(value(article, "price")), sum.toString()};
     }
-    for (const auto &line : request.lines())
+    for (const auto &line : request.loadLines())
         if (const Money paid = value(line, "pay").toDouble(); paid != Money(0)) {
             pay += paid;
             payments << QStringList{value(line, "text").toString(), paid.toString()};
@@ -246,12 +246,12 @@ void layOutGuestBill(PageLayout &paper, const BillRequest &request, const char *
                      {"账号 Account", account},
                      {"打印时间 Printed", currentTimeText()},
                      {"收银员 Cashier", request.call.session->userCode}});
-    addFolioLines(paper, request.lines(), isSummary);
+    addFolioLines(paper, request.loadLines(), isSummary);
     addSignature(paper, request, 21);
     paper.addParagraph("感谢您的光临，欢迎再次入住。  Thank you for staying with us.");
 }
 
-// The statement of a company's receivable account, for its accountant.
+// Lays out the statement of a company's receivable account, for the company's accountant.
 void layOutStatement(PageLayout &paper, const BillRequest &request)
 {
     paper.addTitle("应收账单", "Statement of Account", request.text("AR_NO"));
@@ -261,7 +261,7 @@ void layOutStatement(PageLayout &paper, const BillRequest &request)
                      {"电话 Phone", request.text("AR_PHONE")},
                      {"打印时间 Printed", currentTimeText()},
                      {"经办人 Clerk", request.text("CURRENT_USER")}});
-    addFolioLines(paper, request.lines(), false);
+    addFolioLines(paper, request.loadLines(), false);
     paper.addParagraph("请核对以上账目，并于收到后三十日内付款。\n"
                        "Please check these entries, and pay within thirty days.");
 }
@@ -283,27 +283,27 @@ void layOutReceipt(PageLayout &paper, const BillRequest &request, const char *ch
     paper.addParagraph("请妥善保管，退房时凭此收据结算。\nPlease keep this receipt until you check out.");
 }
 
-// The receipt for an entry of a member's card, in money or in points.
+// Lays out the receipt for an entry of a member's card, in money or in points.
 void layOutCardReceipt(PageLayout &paper, const BillRequest &request, const QString &bill)
 {
-    const bool isMoney = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
+    const bool isMoneyEntry = bill == "MC_STORED_BILL" || bill == "MC_CHARGE_BILL";
     const auto entry =
         request.call.store
-            .rowsWithFieldNames(isMoney ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, e.pay - "
-                                          "e.charge as amount from card_account e where e.id = ?"
-                                        : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
-                                          "p.produce - p.apply as amount, p.remark as ta_remark from card_point p "
-                                          "join member_card c on c.inner_card_no = p.card_no where ? in (p.id, "
-                                          "p.exchange_no)",
+            .rowsWithFieldNames(isMoneyEntry ? "select e.*, both(e.ta_descript, e.ta_descript_en) as what, e.pay - "
+                                               "e.charge as amount from card_account e where e.id = ?"
+                                             : "select p.*, c.card_no, both(p.descript, p.descript_en) as what, "
+                                               "p.produce - p.apply as amount, p.remark as ta_remark from card_point p "
+                                               "join member_card c on c.inner_card_no = p.card_no where ? in (p.id, "
+                                               "p.exchange_no)",
                                 {request.text("id")})
             .value(0)
             .toMap();
-    paper.addTitle(isMoney ? "会员储值凭证" : "会员积分凭证", isMoney ? "Member Card Receipt" : "Points Receipt",
-                   request.text("id"));
+    paper.addTitle(isMoneyEntry ? "会员储值凭证" : "会员积分凭证",
+                   isMoneyEntry ? "Member Card Receipt" : "Points Receipt", request.text("id"));
     paper.addFields({{"卡号 Card", entry["cardNo"].toString()},
                      {"日期 Date", dateText(entry["bizDate"])},
                      {"项目 Item", entry["what"].toString()},
-                     {isMoney ? "金额 Amount" : "积分 Points", amountText(entry["amount"])},
+                     {isMoneyEntry ? "金额 Amount" : "积分 Points", amountText(entry["amount"])},
                      {"备注 Remark", entry["taRemark"].toString()},
                      {"收银员 Cashier", entry["createUser"].toString()}});
 }
@@ -387,14 +387,15 @@ Methods billCallHandlers()
          [](Call &call, const QString &statement) { return call.store.clientQueryValues(statement); }},
         {"billFacadeService.saveBillEdition",
          [](Call &call, const QVariantMap &, const QVariantList &lines) {
-             const auto head = call.store.cell("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
+             const auto editionId =
+                 call.store.cell("select coalesce(max(head_id), 0) + 1 from bill_edition").toString();
              for (const auto &line : lines) {
                  auto row = toMap(line);
                  row.remove("id");
-                 row["headId"] = head.toInt();
+                 row["headId"] = editionId.toInt();
                  call.store.upsert("bill_edition", row);
              }
-             return head;
+             return editionId;
          }},
         // The same signature is used for each bill that the stay is marked for.
         {"guestInfoFacadeService.updateGuestSignAndPic",

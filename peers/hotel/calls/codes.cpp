@@ -44,7 +44,7 @@ QByteArray findCompressedCache(Call &call, const QVariant &, const QString &name
     throw CallRejected{call.localized("没有这个代码表：", "There is no code table ") + name};
 }
 
-std::optional<SysOption> option(Call &call, const QString &catalog, const QString &item)
+std::optional<SysOption> findOption(Call &call, const QString &catalog, const QString &item)
 {
     return call.store.first<SysOption>("catalog = ? and item = ?", {catalog, item});
 }
@@ -68,8 +68,8 @@ Methods codeCallHandlers()
     return {
         {"codeCacheFacadeService.listCompressedCache", listCompressedCache},
         {"codeCacheFacadeService.findCompressedCache", findCompressedCache},
-        {"superSysOptionFacadeService.findSysOptionByCatalogItem", option},
-        {"superSysOptionFacadeService.findSysOptionByCatalogItem1", option},
+        {"superSysOptionFacadeService.findSysOptionByCatalogItem", findOption},
+        {"superSysOptionFacadeService.findSysOptionByCatalogItem1", findOption},
         {"superSysOptionFacadeService.updateSysOptionByitem", updateOption},
     };
 }

@@ -32,9 +32,9 @@ void moveFolioLines(Call &call, double from, double to)
 
 namespace {
 
-// A summary of one or several accounts in one text: the deposits and their number, the pre-authorisations and their
-// number, the open balance and the consumption.
-auto accountSummary(const QString &accounts)
+// Handles a call that returns a summary of one or several accounts in one text: the deposits and their number, the
+// pre-authorisations and their number, the open balance and the consumption.
+auto accountSummaryHandler(const QString &accounts)
 {
     return cell(qPrintable(
         QStringLiteral(
@@ -52,11 +52,11 @@ double saveAccount(Call &call, QVariantMap line)
     if (!line["reason"].toString().isEmpty() && line["actFlag"].toString().isEmpty())
         line["quantity"] = 0;
     // After a departure or cancellation, lines can be posted only while others are still open.
-    const auto isOpen =
+    const auto acceptsPostings =
         call.store.cell("select 1 from master_base m where id = ? and (sta in ('I', 'R', 'S') or exists "
                         "(select 1 from account where accnt = m.id and coalesce(close_flag, '') = ''))",
                         {line["accnt"]});
-    if (!isOpen.toBool()) {
+    if (!acceptsPostings.toBool()) {
         const bool hasLeft =
             call.store.cell("select sta = 'O' from master_base where id = ?", {line["accnt"]}).toBool();
         throw CallRejected{hasLeft ? call.localized("宾客已离店。如需入账，请先撤销结账",
@@ -68,20 +68,21 @@ double saveAccount(Call &call, QVariantMap line)
 }
 
 // Returns the folio lines of a stay, and those of the linked rooms unless `thisRoom` is true.
-Container listAccountByAccntWithPage(Call &call, double stay, bool thisRoom, bool openLines, int firstRow, int pageSize)
+Container listAccountByAccntWithPage(Call &call, double stay, bool onlyThisRoom, bool onlyOpenLines, int firstRow,
+                                     int pageSize)
 {
-    const auto from =
+    const auto fromClause =
         QStringLiteral(
             "from account a join master_base m on m.id = a.accnt join master_base requested on requested.id = ?1 "
             "where (m.id = ?1 or m.master_id = requested.master_id%1)%2")
-            .arg(thisRoom ? "" : " or (m.link_id > 0 and m.link_id = requested.link_id)",
-                 openLines ? " and coalesce(a.close_flag, '') = ''" : "");
+            .arg(onlyThisRoom ? "" : " or (m.link_id > 0 and m.link_id = requested.link_id)",
+                 onlyOpenLines ? " and coalesce(a.close_flag, '') = ''" : "");
     Container answer;
-    answer.totalRows = call.store.cell("select count(*) " + from, {stay}).toInt();
+    answer.totalRows = call.store.cell("select count(*) " + fromClause, {stay}).toInt();
     answer.firstResult = firstRow;
     answer.maxResults = pageSize;
     answer.results = call.store.rowsWithFieldNames(
-        "select a.*, (select rmno from master_base where id = a.trans_accnt) as trans_rmno " + from +
+        "select a.*, (select rmno from master_base where id = a.trans_accnt) as trans_rmno " + fromClause +
             " order by a.gen_date, a.id limit ?2 offset ?3",
         {stay, pageSize > 0 ? pageSize : -1, firstRow});
     return answer;
@@ -92,7 +93,7 @@ Money dayUsePrice(const QVariant &stay, bool isHalfDay)
     return value(stay, "price").toDouble() / (isHalfDay ? 2 : 1);
 }
 
-QStringList chargedRooms(const QVariantMap &request)
+QStringList accountsToCharge(const QVariantMap &request)
 {
     return value(request, "fixedCharge.arrangeCode").toString().split(u',', Qt::SkipEmptyParts);
 }
@@ -100,7 +101,7 @@ QStringList chargedRooms(const QVariantMap &request)
 QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 {
     QVariantList rooms;
-    for (const auto &account : chargedRooms(request))
+    for (const auto &account : accountsToCharge(request))
         for (const auto &stay :
              call.store.rowsWithFieldNames("select m.rmno, t.price, g.name from master_base m join tonight_price "
                                            "t on t.id = m.id join master_guest g on g.id = m.id where m.id = ? "
@@ -114,7 +115,7 @@ QVariantList preAddRoomCharge(Call &call, const QVariantMap &request)
 }
 
 // Lists the rooms of a reservation with their sums. The client requests the lines of a room separately.
-QVariantList listResrvAllAccount(Call &call, double reservation, bool openLines)
+QVariantList listResrvAllAccount(Call &call, double reservation, bool onlyOpenLines)
 {
     auto rooms = call.store.rowsWithFieldNames("select m.rmno, total(a.charge) as charge, total(a.pay) as pay, "
                                                "count(iif(a.arrange_code < '9', 1, null)) "
@@ -122,7 +123,7 @@ QVariantList listResrvAllAccount(Call &call, double reservation, bool openLines)
                                                "from party p join master_base m using (id) left join account "
                                                "a on a.accnt = m.id and (not ?2 or coalesce(a.close_flag, '') = '') "
                                                "where p.accnt = ?1 group by m.rmno",
-                                               {reservation, openLines});
+                                               {reservation, onlyOpenLines});
     for (auto &room : rooms) {
         auto row = room.toMap();
         row["children"] = QVariantList{QVariantMap{{"id", "Loading"}}};
@@ -131,13 +132,13 @@ QVariantList listResrvAllAccount(Call &call, double reservation, bool openLines)
     return rooms;
 }
 
-QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString &rmno, bool openLines)
+QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString &rmno, bool onlyOpenLines)
 {
     QVariantList lines;
     for (const auto &line : call.store.find<Account>("accnt in (select id from party join master_base using (id) where "
                                                      "accnt = ?1 and rmno = ?2) and (not ?3 or "
                                                      "coalesce(close_flag, '') = '') order by gen_date, id",
-                                                     {reservation, rmno, openLines}))
+                                                     {reservation, rmno, onlyOpenLines}))
         lines.append(QVariantMap{{"id", line.id.toDouble()}, {"account", QVariant::fromValue(line)}});
     return lines;
 }
@@ -145,7 +146,7 @@ QVariantList listResrvRmnoAccount(Call &call, double reservation, const QString 
 // Charges one room or all linked rooms.
 QString addRoomCharge(Call &call, const QVariantMap &request)
 {
-    const auto accounts = chargedRooms(request);
+    const auto accounts = accountsToCharge(request);
     const bool isHalfDay = value(request, "fixedCharge.amount").toDouble() == 0;
     const auto code = isHalfDay ? "1010" : readHotelOption(call, "audit", "ta_code_for_room_fee");
     for (const auto &account : accounts) {
@@ -200,8 +201,8 @@ void saveAccredit(Call &call, int kind, QVariantMap accredit, const QString &, d
 Methods folioCallHandlers()
 {
     return {
-        {"fAccountFacade.findPreAccountInfo", accountSummary("select ?1")},
-        {"fAccountFacade.findPreAccountInfoLink", accountSummary("select id from party where accnt = ?1")},
+        {"fAccountFacade.findPreAccountInfo", accountSummaryHandler("select ?1")},
+        {"fAccountFacade.findPreAccountInfoLink", accountSummaryHandler("select id from party where accnt = ?1")},
         {"fAccountFacade.updateTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.updateHistoryTaremark", change("update account set ta_remark = ?2 where id = ?1")},
         {"fAccountFacade.saveAccount", saveAccount},
@@ -268,7 +269,8 @@ Methods folioCallHandlers()
          }},
         {"fyFacadeService.updateSignCloseId",
          [](Call &call, const QStringList &signs, double closeId) {
-             for (const auto &sign : signs) // only once, even if the client repeats the call after a slow reply
+             for (const auto &sign :
+                  signs) // each slip is linked only once, even if the client repeats the call after a slow reply
                  call.store.run("insert into card_slip(sign, close_id) select ?, ? except select sign, close_id "
                                 "from card_slip",
                                 {sign, closeId});

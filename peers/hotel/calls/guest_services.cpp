@@ -7,19 +7,19 @@
 namespace {
 
 // Links two rooms, and all rooms that are already linked with one of them.
-void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, double other)
+void linkRooms(Call &call, const QVariant &, const QVariant &, double stay, double otherStay)
 {
     call.store.run("with party as (select id from master_base where id in (?1, ?2) or master_id in (?1, ?2) or "
                    "(link_id > 0 and link_id in (select link_id from master_base where id in (?1, ?2)))) "
                    "update master_base set link_id = min(?1, ?2) where id in party",
-                   {stay, other});
+                   {stay, otherStay});
 }
 
-void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double other)
+void unlinkRoom(Call &call, const QVariant &, const QVariant &, double, double otherStay)
 {
-    const auto party = call.store.cell("select link_id from master_base where id = ?", {other});
-    call.store.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {other});
-    updateLinkIds(call, "master_base", "master_id = id", party);
+    const auto linkId = call.store.cell("select link_id from master_base where id = ?", {otherStay});
+    call.store.run("update master_base set link_id = 0 where master_id = ?1 or id = ?1", {otherStay});
+    updateLinkIds(call, "master_base", "master_id = id", linkId);
 }
 
 // Changes a stay from nights to hours, or back.
@@ -49,11 +49,11 @@ QVariantList listRentals(Call &call, double stay)
 }
 
 // Returns an SQL condition on rental: the unreturned items of all guests in the room, or in all linked rooms.
-QString unreturnedRentalsSql(bool linked)
+QString unreturnedRentalsSql(bool includeLinkedRooms)
 {
     return "sta = ?2 and accnt in (select s.id from master_base s join master_base m on m.master_id = s.master_id "
            "where m.id " +
-           QString(linked ? "in (select id from party where accnt = ?1))" : "= ?1)");
+           QString(includeLinkedRooms ? "in (select id from party where accnt = ?1))" : "= ?1)");
 }
 
 } // namespace
@@ -73,13 +73,13 @@ QVariantMap staySummary(HotelDatabase &store, double stay)
         .toMap();
 }
 
-void updateLinkIds(Call &call, const QString &table, const QString &members, const QVariant &number)
+void updateLinkIds(Call &call, const QString &table, const QString &condition, const QVariant &linkId)
 {
-    if (number.toDouble() > 0)
+    if (linkId.toDouble() > 0)
         call.store.run(QStringLiteral("update %1 set link_id = rest.number from (select iif(count(*) > 1, min(id), 0) "
                                       "as number from %1 where link_id = ?1 and %2) rest where link_id = ?1")
-                           .arg(table, members),
-                       {number});
+                           .arg(table, condition),
+                       {linkId});
 }
 
 void logChange(Call &call, const LogSubject &subject, const char *chinese, const char *english,

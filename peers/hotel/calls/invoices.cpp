@@ -39,7 +39,7 @@ void requireInvoiceableAmount(Call &call, Money amount, const QString &settlemen
         throw CallRejected{call.localized("没有可开票的金额：", "There is nothing to invoice: ") + settlements};
 }
 
-void saveWithLines(Call &call, const Receipt &receipt, const QVariantList &lines)
+void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
     const Money alreadyInvoiced =
         call.store
@@ -65,7 +65,7 @@ void saveWithLines(Call &call, const Receipt &receipt, const QVariantList &lines
 void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
     requireInvoiceableAmount(call, receipt.amount.toDouble(), receipt.closeId);
-    saveWithLines(call, receipt, lines);
+    saveInvoiceWithLines(call, receipt, lines);
 }
 
 // Issues an invoice through the tax office's interface, with one number for all settlements. Reversed lines reduce its
@@ -82,7 +82,7 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
             throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +
                                settlement.toString() +
                                (request.accntType == u"FO" ? deleteInvoiceHint(call) : QString())};
-        const auto billed = call.store.rows(
+        const auto billedRows = call.store.rows(
             request.accntType == u"POS"
                 ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
                   "pos_menu left join code_transaction t on t.code = pay_code where menu_no = ?"
@@ -94,11 +94,11 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
             {settlement});
         Receipt receipt;
         receipt.accntType = request.accntType;
-        receipt.accnt = value(billed.value(0), "accnt").toString();
+        receipt.accnt = value(billedRows.value(0), "accnt").toString();
         receipt.sta = "1";
         receipt.companyName = request.customerName;
         receipt.closeId = settlement.toString();
-        receipt.amount = receipt.orgAmount = value(billed.value(0), "charge").toString();
+        receipt.amount = receipt.orgAmount = value(billedRows.value(0), "charge").toString();
         requireInvoiceableAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId);
         sum += receipt.amount.toDouble();
         receipts.append(receipt);
@@ -108,7 +108,7 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
     line.receiptNo = "E" + QDate::currentDate().toString("yyMMdd") + receipts.first().closeId.rightJustified(4, '0');
     for (const auto &part : receipts) {
         line.amount = part.amount;
-        saveWithLines(call, part, {QVariant::fromValue(line)});
+        saveInvoiceWithLines(call, part, {QVariant::fromValue(line)});
         if (request.accntType == "AR")
             call.store.run("update ar_account set invoice_code = ?, invoice_amt = ? where id = ?",
                            {line.receiptNo, line.amount, part.closeId});
@@ -121,7 +121,7 @@ QList<TaobaoInvoice> listInvoiceRequests(Call &call, const TaobaoInvoice &search
                                           {searchCriteria.status.isNull() ? "" : searchCriteria.status});
 }
 
-TaobaoInvoice issueRequest(Call &call, TaobaoInvoice request)
+TaobaoInvoice issueRequestedInvoice(Call &call, TaobaoInvoice request)
 {
     request.success = request.taxpayerID.isEmpty() ? request.invoiceType != Num(2) : true;
     if (!request.success) {
@@ -187,7 +187,7 @@ Methods invoiceCallHandlers()
         {"offlineCreditFacadeService.extend", extendGuarantee},
         {"offlineCreditFacadeService.cancel", cancelGuarantee},
         {"taobaoInvoiceFacade.list", listInvoiceRequests},
-        {"taobaoInvoiceFacade.invoice", issueRequest},
+        {"taobaoInvoiceFacade.invoice", issueRequestedInvoice},
         {"taobaoFacescanFacade.list", listFaceScans},
         {"taobaoFacescanFacade.update", updateFaceScan},
         {"taobaoFacescanFacade.updateScanResultToMaster",

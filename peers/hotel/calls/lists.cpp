@@ -9,7 +9,7 @@
 namespace {
 
 // Reads the lists from lists.sql. The id of a list is its position in the order of the codes.
-QMap<QString, QString> readLists()
+QMap<QString, QString> readListQueries()
 {
     QFile file(":/lists.sql");
     file.open(QFile::ReadOnly);
@@ -31,15 +31,15 @@ QString toSqliteCondition(const QString &text)
     return sql.startsWith("and ", Qt::CaseInsensitive) ? "1 " + sql : QStringLiteral("(%1)").arg(sql);
 }
 
-const QMap<QString, QString> &allLists()
+const QMap<QString, QString> &listQueriesByCode()
 {
-    static const auto lists = readLists();
+    static const auto lists = readListQueries();
     return lists;
 }
 
-QString listQuery(Call &call, const QString &code, const QString &clientCondition)
+QString createListQuery(Call &call, const QString &code, const QString &clientCondition)
 {
-    const auto &lists = allLists();
+    const auto &lists = listQueriesByCode();
     if (!lists.contains(code))
         throw CallRejected{call.localized("没有这个列表：", "There is no list ") + code};
     return QString(lists[code])
@@ -64,13 +64,13 @@ QVariantList queryListRows(Call &call, const QString &sql, int first = 0, int si
 QVariantList listBySyslistMeta(Call &call, const QVariant &, const QVariant &, const QString &code,
                                const TextOrNull &clientCondition)
 {
-    return queryListRows(call, listQuery(call, code, clientCondition));
+    return queryListRows(call, createListQuery(call, code, clientCondition));
 }
 
 // Searches the folio lines of all accounts. Rows count from 0.
 Container findByCondition(Call &call, const QString &clientCondition, const QString &code, int first, int size)
 {
-    const auto rows = call.store.clientQueryRows(listQuery(call, code, clientCondition));
+    const auto rows = call.store.clientQueryRows(createListQuery(call, code, clientCondition));
     Container answer;
     answer.totalRows = int(rows.size());
     answer.firstResult = first;
@@ -82,7 +82,7 @@ Container findByCondition(Call &call, const QString &clientCondition, const QStr
 Container findBizObjBySyslistMetaCode(Call &call, const QVariant &, const QVariant &, const QString &code,
                                       const QString &page, const QString &pageSize, const TextOrNull &clientCondition)
 {
-    const auto sql = listQuery(call, code, clientCondition);
+    const auto sql = createListQuery(call, code, clientCondition);
     Container answer;
     answer.totalRows =
         value(call.store.clientQueryRows(QStringLiteral("select count(*) n from (%1)").arg(sql)).value(0), "n").toInt();
@@ -105,15 +105,15 @@ Methods listCallHandlers()
         {"superCodeFacadeService.getSysListMetaByCode",
          [](Call &call, const QString &code) {
              SysListMeta list;
-             list.id = double(allLists().keys().indexOf(code) + 1);
+             list.id = double(listQueriesByCode().keys().indexOf(code) + 1);
              list.code = code;
-             list.sqlDefine = listQuery(call, code, "1=1");
+             list.sqlDefine = createListQuery(call, code, "1=1");
              list.pageSize = 20;
              return list;
          }},
         {"superCodeFacadeService.findListDataByMetaIdAndSql",
          [](Call &call, double id, int, const QString &clientCondition) {
-             return listBySyslistMeta(call, {}, {}, allLists().keys().value(int(id) - 1), clientCondition);
+             return listBySyslistMeta(call, {}, {}, listQueriesByCode().keys().value(int(id) - 1), clientCondition);
          }},
         // The codes that the user has typed are inserted into the statement as quoted texts.
         {"superCodeFacadeService.translateSql",

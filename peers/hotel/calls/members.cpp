@@ -57,7 +57,7 @@ Methods memberCallHandlers()
 {
     return {
         {"cardFacadeService.findPersonWithCardByCardNo", findPersonWithCardByCardNo},
-        // Another system issues this card, which isn't simulated.
+        // Does nothing: this card is issued by another system, which isn't simulated.
         {"cardFacadeService.vqApplySliverCard", [](Call &) {}},
         {"cardFacadeService.findCardBaseById",
          [](Call &call, Num innerCardNo) -> std::optional<CardBase> {
@@ -79,13 +79,13 @@ Methods memberCallHandlers()
               "where c.inner_card_no = ?1 and e.extra_item = ?2 and (?3 = 'T' or e.is_only_self = 'F')")},
         {"cardFacadeService.isExistMemberOpenByMemberIds",
          [](Call &call, const QVariant &, const QVariantList &cardNos, const QString &messaging) {
-             QVariantList linked;
+             QVariantList linkedFlags;
              for (const auto &cardNo : cardNos)
-                 linked << call.store
-                               .cell("select 1 from member_card where card_no = ? and messaging = ?",
-                                     {cardNo.toString(), messaging})
-                               .toBool();
-             return linked;
+                 linkedFlags << call.store
+                                    .cell("select 1 from member_card where card_no = ? and messaging = ?",
+                                          {cardNo.toString(), messaging})
+                                    .toBool();
+             return linkedFlags;
          }},
         {"memberFacadeService.registerMember", registerMember},
         {"memberFacadeService.listByMemberQueryDto",

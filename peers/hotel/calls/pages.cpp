@@ -47,7 +47,7 @@ HttpResponse serveInstallerInfo(PracticeHotel &, const HttpRequest &)
     return {"<update><versionNumber>" MIVO_VERSION "</versionNumber></update>", 200, "application/xml"};
 }
 
-// The vendor's platform, which returns the address of a hotel's server: GET .../HOTEL_MIVO
+// Simulates the vendor's platform, which returns the address of a hotel's server: GET .../HOTEL_MIVO
 HttpResponse serveServerUrls(PracticeHotel &hotel, const HttpRequest &)
 {
     const QJsonObject line{{"url", hotel.address()}, {"name", "本机"}};
@@ -81,7 +81,7 @@ HttpResponse serveStoredFile(PracticeHotel &hotel, const HttpRequest &request)
     return {content.toByteArray(), content.isNull() ? 404 : 200, "application/octet-stream"};
 }
 
-// A web page with information for guests.
+// Returns a web page with information about the hotel for its guests.
 HttpResponse serveHotelPage(PracticeHotel &hotel, const HttpRequest &)
 {
     const auto hotelRecord = *hotel.store.first<Hotel>("id = ?", {hotelId});

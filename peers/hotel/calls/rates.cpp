@@ -164,7 +164,7 @@ Methods rateCallHandlers()
               "a.hotel_id where coalesce(?2, '') in ('', a.is_audit) order by a.id desc")},
         {"superRatecodeFacadeService.listCodeRatecodeDetailAdjustSub",
          rows("select * from code_ratecode_detail_adjust_sub where adjust_id = cast(cast(?1 as integer) as text)")},
-        // Adjustments of the group's rate codes are decided by the group.
+        // A hotel can't approve an adjustment of a rate code that belongs to the hotel group.
         {"superRatecodeFacadeService.checkRuleHotel",
          [](Call &, const CodeRatecodeDetailAdjust &adjustment) { return adjustment.isGroup != u'T'; }},
 

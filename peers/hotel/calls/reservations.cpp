@@ -8,7 +8,7 @@ namespace {
 
 // Updates the number of rooms of a reservation: the rooms that are only counted in its blocks, and the rooms with a
 // stay.
-void countRooms(Call &call, const QVariant &reservation)
+void updateRoomCount(Call &call, const QVariant &reservation)
 {
     call.store.run("update master_base set rmnum = (select total(rmnum) from rsv_src where accnt = ?1) + (select "
                    "count(*) from master_base l where l.rsv_id = ?1 and l.id <> ?1 and l.master_id = l.id and l.sta "
@@ -16,9 +16,9 @@ void countRooms(Call &call, const QVariant &reservation)
                    {reservation});
     updateReservationDates(call, reservation.toDouble());
 }
-void countRoomsOfSameReservation(Call &call, double room)
+void updateRoomCountOfSameReservation(Call &call, double room)
 {
-    countRooms(call, call.store.cell("select rsv_id from master_base where id = ?", {room}));
+    updateRoomCount(call, call.store.cell("select rsv_id from master_base where id = ?", {room}));
 }
 
 // After the guest data of a reservation was changed, changes the guest of its room, too. If there are several rooms,
@@ -105,7 +105,7 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
     const auto &base = reservation.masterBase;
     const bool needsNewQuota =
         !savedBase || savedBase->channel != base.channel || savedBase->mktactCode != base.mktactCode;
-    QList<NightRange> sold;
+    QList<NightRange> soldNights;
     for (auto &block : reservation.rsvSrcList) {
         const auto savedBlock = call.store.first<RsvSrc>("id = ?", {block.id.orZero()});
         block.accnt = id;
@@ -113,17 +113,18 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
         setNightPrices(call, block.id.toDouble());
         const bool isAlreadySold = !needsNewQuota && savedBlock && savedBlock->rmtype == block.rmtype &&
                                    savedBlock->ratecode == block.ratecode && savedBlock->rmnum >= block.rmnum;
-        sold << (isAlreadySold ? NightRange{savedBlock->rsvArrDate.date(), savedBlock->rsvDepDate.date()}
-                               : NightRange());
+        soldNights << (isAlreadySold ? NightRange{savedBlock->rsvArrDate.date(), savedBlock->rsvDepDate.date()}
+                                     : NightRange());
     }
     if (savedReservation)
         updateReservedRooms(call, *savedReservation, reservation);
     // Check all blocks after saving, because one may need the rooms that another has just released.
-    for (int i = 0; i < sold.size(); ++i) {
+    for (int i = 0; i < soldNights.size(); ++i) {
         const auto &block = reservation.rsvSrcList[i];
-        requireSellableNights(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate, sold[i]);
+        requireSellableNights(call, base, block.rmtype, block.ratecode, block.rsvArrDate, block.rsvDepDate,
+                              soldNights[i]);
     }
-    countRooms(call, id);
+    updateRoomCount(call, id);
     return loadStay(call.store, id);
 }
 
@@ -226,9 +227,9 @@ bool hasOwnGuest(HotelDatabase &store, double id)
 // or other data that differs from the reservation.
 void returnRoomToBlock(Call &call, double id)
 {
-    const auto notes = staySummary(call.store, id);
+    const auto summary = staySummary(call.store, id);
     const bool hasOwnData =
-        std::ranges::any_of(notes, [](const QVariant &note) { return !note.toString().isEmpty(); }) ||
+        std::ranges::any_of(summary, [](const QVariant &text) { return !text.toString().isEmpty(); }) ||
         hasOwnGuest(call.store, id) ||
         !call.store
              .cell("select 1 from master_base m join master_base r on r.id = m.rsv_id join rsv_src s on s.id = "
@@ -311,15 +312,15 @@ void autoArrangeRooms(Call &call, const QVariant &, const QVariant &, const QVar
     }
 }
 
-// Cancels the rooms that match `rooms`, an SQL condition on master_base. Also stores their ids, so that they can be
-// restored together with the reservation.
-void cancelRooms(Call &call, double reservation, const QString &state, const QString &rooms)
+// Cancels the rooms that match `roomCondition`, an SQL condition on master_base. Also stores their ids, so that they
+// can be restored together with the reservation.
+void cancelRooms(Call &call, double reservation, const QString &state, const QString &roomCondition)
 {
     const auto runStatement = [&](const QString &statement) { call.store.run(statement, {reservation}); };
-    runStatement("delete from cancelled_room where rsv_id = ?1 and exists (select 1 from master_base where " + rooms +
-                 ')');
-    runStatement("insert into cancelled_room select ?1, id from master_base where " + rooms);
-    runStatement("update master_base set sta = '" + state + "' where " + rooms);
+    runStatement("delete from cancelled_room where rsv_id = ?1 and exists (select 1 from master_base where " +
+                 roomCondition + ')');
+    runStatement("insert into cancelled_room select ?1, id from master_base where " + roomCondition);
+    runStatement("update master_base set sta = '" + state + "' where " + roomCondition);
 }
 
 // Returns a row for each block, with the number of its rooms.
@@ -348,7 +349,7 @@ QVariantList listReservedRooms(Call &call, const QVariant &, const QVariant &, d
 }
 
 // Returns the rooms of some blocks. A room with a number or a name may also be requested by its own id.
-QVariantList roomsOfBlocks(Call &call, const QVariant &, const QVariant &, const QStringList &blocks)
+QVariantList listRoomsOfBlocks(Call &call, const QVariant &, const QVariant &, const QStringList &blocks)
 {
     QVariantList rooms;
     for (const auto &row :
@@ -368,7 +369,7 @@ std::optional<FMasterDto> deleteRsvSrc(Call &call, const QVariant &, const QVari
     if (call.store.cell("select 1 from master_base where master_rsv_src_id = ? and sta <> 'X'", {id}).toBool())
         throw CallRejected{call.localized("该预留已排房", "Rooms of this block are arranged already")};
     call.store.run("delete from rsv_src where id = ?", {id});
-    countRooms(call, accnt);
+    updateRoomCount(call, accnt);
     return loadStay(call.store, accnt);
 }
 
@@ -425,7 +426,7 @@ void markNoShow(Call &call, double id)
     cancelRooms(call, id, "N", missingStaysSql);
     for (const auto &stay : rooms)
         updateMainGuest(call, value(stay, "id").toDouble());
-    countRoomsOfSameReservation(call, id);
+    updateRoomCountOfSameReservation(call, id);
 }
 
 Methods reservationCallHandlers()
@@ -480,7 +481,7 @@ Methods reservationCallHandlers()
         {"fMasterFacadeService.deleteRsvSrc", deleteRsvSrc},
         {"fMasterFacadeService.listSumeryResrvListDtoByAccnt", listBlocks},
         {"fMasterFacadeService.listDetailResrvListDtoByAccnt", listReservedRooms},
-        {"fMasterFacadeService.listDetailResrvListDtoByRsvSrcs", roomsOfBlocks},
+        {"fMasterFacadeService.listDetailResrvListDtoByRsvSrcs", listRoomsOfBlocks},
         {"fMasterFacadeService.listSumeryResrvListDtoHistoryByAccnt", listBlocks},
         {"fMasterFacadeService.listDetailResrvListDtoHistoryByAccnt", listReservedRooms},
         {"fMasterFacadeService.saveOrUpdateArrangedRooms", saveOrUpdateArrangedRooms},
@@ -506,25 +507,25 @@ Methods reservationCallHandlers()
                       "r.id = ?1 and r.sta = 'N'",
                       {id}))
                  restoreStay(call, value(row, "id").toDouble());
-             countRooms(call, id);
+             updateRoomCount(call, id);
          }},
         {"fMasterFacadeService.cancelResrvDetailSingle",
          [](Call &call, const QVariant &, const QVariant &, double id) {
              call.store.run("update master_base set sta = 'X' where ? in (id, master_id) and sta = 'R'", {id});
              updateMainGuest(call, id);
-             countRoomsOfSameReservation(call, id);
+             updateRoomCountOfSameReservation(call, id);
              return loadStay(call.store, id);
          }},
         {"fMasterFacadeService.recoverResrvDetail",
          [restoreStay](Call &call, const QVariant &, const QVariant &, const QVariantList &ids) {
              for (const auto &id : ids) {
-                 // Includes all guests of the room.
+                 // Restores the stays of all guests of the room.
                  for (const auto &stay : call.store.rows("select s.id from master_base m join master_base s on "
                                                          "s.master_id = m.master_id and s.sta = m.sta where m.id = ? "
                                                          "order by s.id <> s.master_id",
                                                          {id}))
                      restoreStay(call, value(stay, "id").toDouble());
-                 countRoomsOfSameReservation(call, id.toDouble());
+                 updateRoomCountOfSameReservation(call, id.toDouble());
              }
          }},
         {"masterFacadeService.updateUnlockedById", change("update master_base set locked = 'F' where id = ?3")},

@@ -34,12 +34,12 @@ void markRoomsVacated(Call &call, const QString &rooms)
 
 namespace {
 
-// Counts the rooms by type: those in one state of the charts or, if ?3 is negative, all.
-constexpr auto roomsByType =
+// SQL query that counts the rooms of each type: the rooms in state ?3 of the charts or, if ?3 is negative, all rooms.
+constexpr auto countRoomsByTypeSql =
     "select type_descript as names, type_short_en as descript_short_en, count(*) as rmno from room_now "
     "where ?3 < 0 or slice = ?3 group by rmtype order by min(id)";
 
-// The statistics of a day. The last column groups the rows.
+// Returns the room statistics of a day. The last column groups the rows.
 QVariantList findHouseStatus(Call &call, const QVariant &, const QString &day)
 {
     const auto countRoomsWhere = [&](const char *condition) {
@@ -124,7 +124,7 @@ Container findRsvLimits(Call &call, const RsvLimitQueryDto &query, double, int p
     return answer;
 }
 
-// The days of a period that fall on the selected weekdays, as rows.
+// SQL query for the days of a period that fall on the selected weekdays.
 constexpr auto limitDaysSql =
     "with recursive d(day) as (select date(?1) union all select date(day, '+1 day') from d where "
     "day < date(?2)), wanted as (select day from d where find_in_set(strftime('%w', day) + 1, "
@@ -159,7 +159,8 @@ QVariantList listByRoomQueryDto(Call &call, const QVariant &, const QVariant &, 
         {value(query, "rmtype"), arrival, departure});
 }
 
-// The room board. Besides the room's own data, it shows those of the guest who is in the room or arrives today.
+// SQL query for the room board. Besides the room's own data, it returns the data of the guest who is in the room or
+// arrives today.
 constexpr auto roomBoardSql =
     "select r.id, r.code as rmno, r.code_inner as rmno_inner, r.building, r.floor, r.rmtype, r.rmclass, r.room_sta, "
     "r.occ_sta, r.feature, m.rsv_class as reser_type, m.grp_accnt, m.link_id, iif(coalesce(m.is_secret, '') in ('', "
@@ -298,13 +299,13 @@ Methods roomCallHandlers()
         {"fRoomFacadeService.selectRoomIndex",
          rows("with recursive state(n) as (select 0 union all select n + 1 from state where n < 4) "
               "select n as names, (select count(*) from room_now where slice = n) as rmno from state")},
-        {"fRoomFacadeService.selectRoomTypeIndex", rows(roomsByType)},
+        {"fRoomFacadeService.selectRoomTypeIndex", rows(countRoomsByTypeSql)},
         {"fRoomFacadeService.selectCodeRateCodeCategoryIndex",
          rows("select c.code as names, (select count(*) from room_stay r join master_base m on m.id = r.id where r.sta "
               "= 'I' and m.ratecode_category = "
               "c.code) as rmno "
               "from code_base c where parent_code = 'ratecode_categroy' order by list_order, id")},
-        // ?3 is the position of the category in the result of the previous method.
+        // ?3 is the position of the rate code category in the result of the previous method.
         {"fRoomFacadeService.selectCodeRateRmtypeIndex",
          rows("select type_descript as names, type_short_en as descript_short_en, count(*) as rmno from room_now r "
               "join master_base m on m.id = r.accnt where ?3 < 0 or m.ratecode_category = (select code from code_base "
@@ -394,7 +395,7 @@ Methods roomCallHandlers()
                  call.store.run("update room_check set sta = 'O' where id = ?", {id});
          }},
 
-        // Day use, with prices by the hour.
+        // Returns the rates for day use, with their prices by the hour.
         {"fRoomFacadeService.rateQueryHour", rows("select * from day_use")},
         {"fRoomFacadeService.listHourRateCodeByRateQueryDto",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &query) {

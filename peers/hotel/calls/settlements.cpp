@@ -51,7 +51,7 @@ QList<Account> loadOpenLines(Call &call, const QList<Num> &ids)
     return lines;
 }
 
-void postCopy(Call &call, Account line)
+void postLineCopy(Call &call, Account line)
 {
     line.id = {};
     line.taNo.clear();
@@ -59,7 +59,7 @@ void postCopy(Call &call, Account line)
     postFolioLine(call, toMap(QVariant::fromValue(line)));
 }
 
-Account reversedLine(Account line)
+Account createReversal(Account line)
 {
     line.charge = Money(0) - line.charge;
     line.pay = Money(0) - line.pay;
@@ -244,7 +244,7 @@ void revocationCheckOut(Call &call, const AccountDto &request)
     call.store.run("update master_base set sta = d.sta, dep = d.dep from departure d where d.accnt = master_base.id "
                    "and d.close_id = ?",
                    {number});
-    // Rejected if another guest has the room on one of the nights.
+    // Rejects the undo if another guest has the room on one of the nights.
     for (const auto &stay :
          call.store.rows("select accnt as id from departure where close_id = ? and sta = 'I'", {number}))
         undoCheckOut(call, value(stay, "id").toDouble());
@@ -257,14 +257,14 @@ void reverseLines(Call &call, const QStringList &lines, const QString &, const Q
 {
     const auto number = nextSettlementNumber(call);
     for (const auto &line : loadOpenLines(call, FolioRequest::parseIds(lines.join(u',')))) {
-        auto reversal = reversedLine(line);
+        auto reversal = createReversal(line);
         reversal.genDate = reversal.createDatetime = QDateTime::currentDateTime();
         reversal.actFlag = "C";
         reversal.closeFlag = "C";
         reversal.closeId = number;
         reversal.reason = reason;
         payFromCard(call, toMap(QVariant::fromValue(reversal)));
-        postCopy(call, reversal);
+        postLineCopy(call, reversal);
         call.store.run("update account set act_flag = 'CO', close_flag = 'C', close_id = ? where id = ?",
                        {number, line.id.toDouble()});
     }
@@ -288,15 +288,15 @@ void transferLines(Call &call, const QString &, const QString &to, const QString
         transferred.transAccnt = line.accnt;
         transferred.reason = reason;
         transferred.taRemark = appendRemark(line.taRemark, remark);
-        postCopy(call, transferred);
-        auto reversal = reversedLine(line);
+        postLineCopy(call, transferred);
+        auto reversal = createReversal(line);
         reversal.actFlag = "LT";
         reversal.transFlag = "TO";
         reversal.transAccnt = target.id;
         reversal.closeFlag = "C";
         reversal.closeId = number;
         reversal.reason = reason;
-        postCopy(call, reversal);
+        postLineCopy(call, reversal);
         call.store.run("update account set act_flag = 'LT', trans_flag = 'TO', trans_accnt = ?, close_flag = 'C', "
                        "close_id = ? where id = ?",
                        {target.id.toDouble(), number, line.id.toDouble()});

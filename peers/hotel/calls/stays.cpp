@@ -49,14 +49,14 @@ void requireFreeRoom(Call &call, double id)
 
 void updateMainGuest(Call &call, double id)
 {
-    const auto room =
+    const auto mainGuestIds =
         call.store
             .rows("select m.master_id as old, (select s.id from master_base s where s.master_id = m.master_id and "
                   "s.sta <> 'D' order by s.sta <> 'I', s.sta <> 'R', s.id <> s.master_id, s.id limit 1) as main from "
                   "master_base m where m.id = ?",
                   {id})
             .value(0);
-    const auto oldMain = value(room, "old"), newMain = value(room, "main");
+    const auto oldMain = value(mainGuestIds, "old"), newMain = value(mainGuestIds, "main");
     if (newMain.isNull() || oldMain == newMain)
         return;
     const auto runStatement = [&](const char *statement) {
@@ -327,7 +327,7 @@ namespace {
 
 // The SQL conditions of the front-desk lists: four of the home screen, then nine of the lists screen. The unsettled
 // list includes guests with a balance who have left, were cancelled or didn't arrive.
-constexpr const char *lists[] = {
+constexpr const char *listConditions[] = {
     "",
     "date(arr) <= max(date(day), date(biz_date)) and sta = 'R' and rmnum > 0",
     "date(dep) <= date(day) and sta = 'I'",
@@ -343,7 +343,7 @@ constexpr const char *lists[] = {
     "sta in ('I', 'O', 'S')",
     "sta in ('O', 'X', 'N')",
 };
-constexpr int unsettled = 9, groups = 10, registered = 12;
+constexpr int unsettledList = 9, groupList = 10, registeredList = 12;
 
 constexpr std::pair<const char *, const char *> queryConditions[] = {
     {"id", "accnt = ?"},
@@ -368,16 +368,16 @@ constexpr std::pair<const char *, const char *> queryConditions[] = {
 };
 
 Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVariant &query, int page, int pageSize,
-                       int kind, const TextOrNull &order)
+                       int listIndex, const TextOrNull &order)
 {
-    if (kind < 1 || kind >= int(std::size(lists)))
+    if (listIndex < 1 || listIndex >= int(std::size(listConditions)))
         throw CallRejected{call.localized("没有这个列表", "There is no such list")};
-    QStringList conditions{QString::fromLatin1(lists[kind])};
+    QStringList conditions{QString::fromLatin1(listConditions[listIndex])};
     QVariantList values;
     for (const auto &[field, condition] : queryConditions) {
         const auto fieldValue = value(query, field);
         if (fieldValue.toString().isEmpty() || fieldValue.toString() == "nan" ||
-            (kind == unsettled && !qstrcmp(field, "sta")))
+            (listIndex == unsettledList && !qstrcmp(field, "sta")))
             continue;
         conditions << QString::fromLatin1(condition);
         values << fieldValue;
@@ -392,13 +392,13 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
     }
     const auto fromClause = "from front_desk, today where " + conditions.join(" and ");
     // The client sorts by a field of its grid, as in " 1=1 order by realRate desc". This is the database column for it.
-    static const QRegularExpression words("order by (\\w+|a\\.charge-a\\.pay) (asc|desc)$");
-    const auto sort = words.match(order.trimmed());
+    static const QRegularExpression sortPattern("order by (\\w+|a\\.charge-a\\.pay) (asc|desc)$");
+    const auto sort = sortPattern.match(order.trimmed());
     auto column = columnName(sort.captured(1).toLatin1());
     if (sort.captured(1) == "a.charge-a.pay")
         column = "charge - pay";
     // Lists of stays from many years begin with the newest ones.
-    const QString defaultOrder = kind >= registered ? "arr desc" : "arr";
+    const QString defaultOrder = listIndex >= registeredList ? "arr desc" : "arr";
     const auto orderBy = column.isEmpty() ? defaultOrder : column + " collate nocase " + sort.captured(2);
 
     Container answer;
@@ -412,7 +412,7 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
                                           .arg(pageSize > 0 ? (qMax(1, page) - 1) * pageSize : 0),
                                       values);
     // A group gets its own row above those of its rooms, also if these have no numbers yet.
-    if (kind == groups) {
+    if (listIndex == groupList) {
         for (const auto &row : std::exchange(answer.results, {})) {
             if (auto groupRow = row.toMap(); groupRow["accnt"] == groupRow["rsvId"]) {
                 groupRow["rsvSrcId"] = 0;
@@ -435,10 +435,10 @@ Container listReserve1(Call &call, const QVariant &, const QVariant &, const QVa
 QVariantMap statReserve1(Call &call)
 {
     QVariantMap counts;
-    for (int kind = 1; kind <= 4; ++kind)
-        counts.insert(QStringLiteral("stat%1").arg(kind),
+    for (int listIndex = 1; listIndex <= 4; ++listIndex)
+        counts.insert(QStringLiteral("stat%1").arg(listIndex),
                       call.store.cell("select coalesce(sum(rmnum), 0) from front_desk, today where " +
-                                      QLatin1String(lists[kind])));
+                                      QLatin1String(listConditions[listIndex])));
     return counts;
 }
 

@@ -27,8 +27,8 @@ void postBreakfast(Call &call, const QVariant &, const QVariant &, const QVarian
     postFolioLine(call, {{"accnt", stay}, {"genDate", time}, {"taCode", taCode}, {"charge", 38}});
 }
 
-Container selfServiceRequests(Call &call, const QVariant &, const QVariant &, const QString &sta, const QDateTime &day,
-                              const QVariant &, const QVariant &, int first, int size)
+Container listSelfServiceRequests(Call &call, const QVariant &, const QVariant &, const QString &sta,
+                                  const QDateTime &day, const QVariant &, const QVariant &, int first, int size)
 {
     const auto requests = call.store.rowsWithFieldNames(
         "select s.id, s.type, s.sta, s.master_id, m.sta as master_sta, iif(m.rsv_id > 0, m.rsv_id, m.id) as resrv_id, "
@@ -96,7 +96,7 @@ Methods breakfastCallHandlers()
     };
     for (auto &[name, method] : methods)
         name.prepend("posInterfaceQuellanFacadeService.");
-    methods << std::pair{QByteArray("selfServiceFacadeService.findSelfService"), Method(selfServiceRequests)}
+    methods << std::pair{QByteArray("selfServiceFacadeService.findSelfService"), Method(listSelfServiceRequests)}
             << std::pair{
                    QByteArray("selfServiceFacadeService.updateSelfServiceStaById"),
                    Method([](Call &call, const QString &id, const QString &, const QString &sta) {

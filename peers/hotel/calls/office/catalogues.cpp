@@ -13,7 +13,7 @@ struct CodeUsage
     const char *chinese, *english;
     const char *countSql; // SQL that counts the records with the code ?
 };
-constexpr CodeUsage uses[] = {
+constexpr CodeUsage codeUsages[] = {
     {"building", "客房", "rooms", "select count(*) from room_no where building = ?"},
     {"room_feature", "客房", "rooms",
      "select count(*) from room_no where ',' || feature || ',' like '%,' || ? || ',%'"},
@@ -33,14 +33,14 @@ constexpr CodeUsage uses[] = {
 
 void requireUnusedCode(Call &call, const QString &catalogue, const QString &code)
 {
-    for (const auto &use : uses) {
-        const int count = use.catalogue == catalogue ? call.store.cell(use.countSql, {code}).toInt() : 0;
+    for (const auto &usage : codeUsages) {
+        const int count = usage.catalogue == catalogue ? call.store.cell(usage.countSql, {code}).toInt() : 0;
         if (count > 0)
             throw CallRejected{
                 call.localized("代码 %1 正在使用，不能删除：%2 条%3", "%1 is in use and can't be deleted (%3: %2)")
                     .arg(code)
                     .arg(count)
-                    .arg(call.localized(use.chinese, use.english))};
+                    .arg(call.localized(usage.chinese, usage.english))};
     }
 }
 
@@ -79,7 +79,7 @@ void deleteCode(Call &call, const QVariant &code)
     deleteUnusedCode(call, table, code, table == "code_base" ? value(code, "parentCode").toString() : table);
 }
 
-void countRooms(Call &call)
+void updateRoomCounts(Call &call)
 {
     call.store.run("update room_type set quantity = (select count(*) from room_no r where r.rmtype = room_type.code) "
                    "where quantity is not (select count(*) from room_no r where r.rmtype = room_type.code)");
@@ -99,7 +99,7 @@ void saveRoom(Call &call, const RoomNo &room)
     if (room.isNew())
         row["roomSta"] = "R";
     saveUniqueCode(call, "room_no", row);
-    countRooms(call);
+    updateRoomCounts(call);
 }
 
 void deleteRooms(Call &call, const QVariantList &rooms)
@@ -108,7 +108,7 @@ void deleteRooms(Call &call, const QVariantList &rooms)
         requireUnusedCode(call, "room_no", value(room, "code").toString());
     for (const auto &room : rooms)
         call.store.run("delete from room_no where id = ?", {value(room, "id")});
-    countRooms(call);
+    updateRoomCounts(call);
 }
 
 void addRooms(Call &call, const MultiAddRoomNoDto &request)

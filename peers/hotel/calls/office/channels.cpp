@@ -10,8 +10,8 @@ namespace {
 
 // Returns the number of rooms allotted to a channel. The newest rule for a day applies.
 template <class T>
-std::optional<int> allottedRooms(Call &call, const QDate &night, const QString &channel, const QString &condition = "1",
-                                 const QVariantList &values = {})
+std::optional<int> findAllottedRoomCount(Call &call, const QDate &night, const QString &channel,
+                                         const QString &condition = "1", const QVariantList &values = {})
 {
     static const char *const days[] = {"mon", "tue", "wed", "thu", "fri", "sat", "sun"};
     const auto rule = call.store.first<T>("channel = ? and ? between date(date_begin) and date(date_end) and " +
@@ -33,21 +33,21 @@ QList<Allotment> listAllotments(Call &call, const QString &channel, const QStrin
     QList<Allotment> allotments;
     if (ofHotel)
         allotments << Allotment{call.localized("全酒店", "Whole hotel"), "", "", [&call, channel](const QDate &night) {
-                                    return allottedRooms<ChannelLog>(call, night, channel);
+                                    return findAllottedRoomCount<ChannelLog>(call, night, channel);
                                 }};
     if (ofRmtypes)
         for (const auto &rmtype : rmtypes)
             allotments << Allotment{rmtype, rmtype, "", [&call, channel, rmtype](const QDate &night) {
-                                        return allottedRooms<ChannelRmtypeLog>(call, night, channel, "rmtype = ?",
-                                                                               {rmtype});
+                                        return findAllottedRoomCount<ChannelRmtypeLog>(call, night, channel,
+                                                                                       "rmtype = ?", {rmtype});
                                     }};
     if (ofRatecodes)
         for (const auto &rmtype : rmtypes)
             for (const auto &ratecode : ratecodes)
                 allotments << Allotment{
                     rmtype + " " + ratecode, rmtype, ratecode, [&call, channel, rmtype, ratecode](const QDate &night) {
-                        return allottedRooms<ChannelItemLog>(call, night, channel, "rmtype = ? and ratecode = ?",
-                                                             {rmtype, ratecode});
+                        return findAllottedRoomCount<ChannelItemLog>(call, night, channel,
+                                                                     "rmtype = ? and ratecode = ?", {rmtype, ratecode});
                     }};
     return allotments;
 }

@@ -51,7 +51,7 @@ void requireValidTransition(Call &call, const CmsList &record, const QString &to
                                .arg(record.name, statusText(call, currentState))};
 }
 
-void saveRecords(Call &call, const QList<CmsList> &records)
+void saveCommissionRecords(Call &call, const QList<CmsList> &records)
 {
     const auto user = call.session->userCode;
     const auto now = QDateTime::currentDateTime();
@@ -79,8 +79,8 @@ Container toPage(const QList<T> &rows, int first, int size)
     return answer;
 }
 
-Container listRecords(Call &call, const CmsList &searchCriteria, const QDateTime &begin, const QDateTime &end,
-                      int first, int size)
+Container listCommissionRecords(Call &call, const CmsList &searchCriteria, const QDateTime &begin, const QDateTime &end,
+                                int first, int size)
 {
     return toPage(
         call.store.find<CmsList>(
@@ -130,11 +130,11 @@ Methods commissionCallHandlers()
          [](Call &call, const CodeCmsDetail &rule) {
              call.store.run("delete from code_cms_detail where id = ?", {rule.id.toId()});
          }},
-        {"codeCmsFacadeService.listCmsList", listRecords},
+        {"codeCmsFacadeService.listCmsList", listCommissionRecords},
         {"codeCmsFacadeService.saveOrUpdateCmsList",
-         [](Call &call, const CmsList &record) { saveRecords(call, {record}); }},
+         [](Call &call, const CmsList &record) { saveCommissionRecords(call, {record}); }},
         {"codeCmsFacadeService.saveOrUpdateCmsListList",
-         [](Call &call, const QVariantList &records) { saveRecords(call, toRecords<CmsList>(records)); }},
+         [](Call &call, const QVariantList &records) { saveCommissionRecords(call, toRecords<CmsList>(records)); }},
         {"codeCmsFacadeService.listCmsPay",
          [](Call &call, const CmsPay &searchCriteria, int first, int size) {
              return toPage(call.store.find<CmsPay>("?1 in ('', pay_no) order by id desc", {searchCriteria.payNo}),

@@ -60,8 +60,8 @@ QVariantList undoCouponUses(Call &call, const QVariant &, const QVariant &, cons
 }
 
 // Returns the valid coupons of a member, or the used and expired ones.
-Container couponsOfMember(Call &call, const QVariant &, const QString &owner, int kind, int history, const QString &sta,
-                          const QString &code, const QString &page, const QString &size)
+Container listCouponsOfMember(Call &call, const QVariant &, const QString &owner, int kind, int history,
+                              const QString &sta, const QString &code, const QString &page, const QString &size)
 {
     const auto coupons = call.store.rowsWithFieldNames(
         "select id, coupon_no as no, coupon_code, coupon_name, sta, sale_card_no, e_date from coupon where card_id in "
@@ -80,7 +80,7 @@ Container couponsOfMember(Call &call, const QVariant &, const QString &owner, in
 Methods couponCallHandlers()
 {
     return {
-        {"couponFacadeService.findCouponDetailByMerMemberId", couponsOfMember},
+        {"couponFacadeService.findCouponDetailByMerMemberId", listCouponsOfMember},
         {"couponFacadeService.findCouponInfoDtoByCouponId",
          [](Call &call, const QVariant &id) {
              CouponInfoDto info;

@@ -87,7 +87,7 @@ void saveArticle(Call &call, CodeArticle article)
     call.store.save(article);
 }
 
-std::optional<ArticleReceiptDto> stockReceipt(Call &call, const QVariant &, const QVariant &, double id)
+std::optional<ArticleReceiptDto> loadStockReceipt(Call &call, const QVariant &, const QVariant &, double id)
 {
     const auto receiptData = call.store.first<ArticleReceiptMaster>("id = ?", {id});
     if (!receiptData)
@@ -120,7 +120,7 @@ void deleteStockReceipt(Call &call, const ArticleReceiptMaster &head)
     call.store.run("delete from article_receipt_detail where master_id = ?", {head.id.toDouble()});
 }
 
-QVariantList stockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &query)
+QVariantList listStockBalances(Call &call, const QVariant &, const QVariant &, const ArticleReceiptQueryDto &query)
 {
     return call.store.rowsWithFieldNames(
         "with moves as (select m.*, m.day = date(?1) as is_today, m.day < date(?1) as is_before, m.day < date(?1, "
@@ -174,9 +174,9 @@ Methods housekeepingCallHandlers()
          [](Call &call, const CodeArticle &article) {
              call.store.run("delete from code_article where id = ?", {article.id.toDouble()});
          }},
-        {"articleReceiptFacadeService.findArticleReceiptDtoByAccnt", stockReceipt},
+        {"articleReceiptFacadeService.findArticleReceiptDtoByAccnt", loadStockReceipt},
         {"articleReceiptFacadeService.saveOrUpdateArticleReceiptDto", saveStockReceipt},
         {"articleReceiptFacadeService.deleteArticleReceiptMasterAndDetail", deleteStockReceipt},
-        {"articleReceiptFacadeService.findArticleReceiptBalanceByQueryDto", stockBalances},
+        {"articleReceiptFacadeService.findArticleReceiptBalanceByQueryDto", listStockBalances},
     };
 }

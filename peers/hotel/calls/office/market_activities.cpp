@@ -162,7 +162,7 @@ Container listActivities(Call &call, const QVariant &, const QVariant &, const Q
     return answer;
 }
 
-bool signUp(Call &call, const MarketActivity &request, bool isSigningUp)
+bool recordSignUp(Call &call, const MarketActivity &request, bool isSigningUp)
 {
     const auto activity =
         call.store.first<MarketActivity>("code = ? and sta <> 'R' and can_sign_up = 'T'", {request.code});
@@ -200,11 +200,11 @@ Methods marketActivityCallHandlers()
         {"superMarketActivityFacadeService.listMarketActivityHasAuditedPage", listActivities},
         {"superMarketActivityFacadeService.updateSignUp",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return signUp(call, activity, true);
+             return recordSignUp(call, activity, true);
          }},
         {"superMarketActivityFacadeService.updateSignUpCancel",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return signUp(call, activity, false);
+             return recordSignUp(call, activity, false);
          }},
         {"superMarketActivityFacadeService.listSignupLog",
          [](Call &call, const MarketActivity &activity) {

@@ -6,7 +6,8 @@
 
 namespace {
 
-// SQL that selects the records which the user has to settle before the night audit, for each of its first steps.
+// Returns the SQL that selects the records which the user has to settle before the night audit, for each of its first
+// steps.
 const QHash<QString, QString> &unsettledRecordsSql()
 {
     static const QHash<QString, QString> table{
@@ -58,7 +59,7 @@ void markAllNoShows(Call &call)
         "master_base.id and m.id <> m.rsv_id and m.sta in ('I', 'R'))");
 }
 
-// The functions that the night audit runs, by the names of its processes.
+// Returns the functions that the night audit runs, by the names of its processes.
 const QHash<QString, Method> &auditTasks()
 {
     static const QHash<QString, Method> table{
@@ -176,7 +177,7 @@ QDateTime openNextDay(Call &call)
 }
 
 // Rebuilding a report discards manual corrections.
-void makeReport(Call &call, const QString &report, const QDateTime &day)
+void rebuildReport(Call &call, const QString &report, const QDateTime &day)
 {
     if (report == "reports")
         return listReportsToAudit(call.store, day);
@@ -194,11 +195,11 @@ void makeReport(Call &call, const QString &report, const QDateTime &day)
                    {day});
 }
 
-AuditProcess makeNightReport(Call &call, double id)
+AuditProcess runReportProcess(Call &call, double id)
 {
     const auto start = QDateTime::currentDateTime();
     const auto process = requirePendingProcess(call, id, "R");
-    makeReport(call, process.execMethodName, call.hotel.businessDate().addDays(-1));
+    rebuildReport(call, process.execMethodName, call.hotel.businessDate().addDays(-1));
     return markFinished(call, process, start);
 }
 
@@ -342,7 +343,7 @@ Methods nightAuditCallHandlers()
                                 "id = ?1 and exec_type = 'R'",
                                 {value(row, "id"), value(row, "isRebuild")});
          }},
-        {"auditFacadeService.updateReportAuditProcess", makeNightReport},
+        {"auditFacadeService.updateReportAuditProcess", runReportProcess},
         {"auditFacadeService.updateReportAuditProcessDone", [](Call &) { return QDateTime::currentDateTime(); }},
 
         {"repJourHistoryCustomFacadeService.listRepJourHistoryCustom",
@@ -354,7 +355,7 @@ Methods nightAuditCallHandlers()
          saveRecordHandler<RepJourHistoryCustom>()},
         {"repJourHistoryCustomFacadeService.updateReBuildReport",
          [](Call &call, const QVariant &, const QVariant &, const QDateTime &day) {
-             makeReport(call, "journal", day);
+             rebuildReport(call, "journal", day);
          }},
 
         {"superBizMonthFacadeService.findBizMonths", accountingMonths},

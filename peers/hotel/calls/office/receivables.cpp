@@ -62,7 +62,7 @@ void postLoggedScan(Call &call, const QVariant &scan, bool isRefund)
     call.store.run("update scan_log set posted = 1 where id = ?", {value(scan, "id")});
 }
 
-QVariantList unpostedScans(Call &call, const char *kind, const char *field, double id)
+QVariantList findUnpostedScans(Call &call, const char *kind, const char *field, double id)
 {
     return call.store.rowsWithFieldNames(
         QStringLiteral("select * from scan_log where posted = 0 and accnt_type = 'AR' and "
@@ -93,15 +93,16 @@ void auditEntry(Call &call, const QString &id, const QString &remark)
 void moveEntries(Call &call, const QVariantList &entries, const QString &account, const QString &remark)
 {
     requireOpenReceivable(call, account);
-    QList<ArAccount> moved;
+    QList<ArAccount> movedEntries;
     for (const auto &id : entries) {
-        moved << requireEntry(call, id.toString());
-        if (!moved.last().isAudited() || moved.last().charge9.toDouble() != 0 || moved.last().pay9.toDouble() != 0)
+        movedEntries << requireEntry(call, id.toString());
+        if (!movedEntries.last().isAudited() || movedEntries.last().charge9.toDouble() != 0 ||
+            movedEntries.last().pay9.toDouble() != 0)
             throw CallRejected{call.localized("未审核或已核销的账目不能转账：",
                                               "Only approved entries that aren't matched yet can be transferred: ") +
-                               moved.last().number};
+                               movedEntries.last().number};
     }
-    for (auto &entry : moved) {
+    for (auto &entry : movedEntries) {
         if (entry.accnt == account)
             throw CallRejected{call.localized("账目已在该账户", "The entry is on that account already")};
         // Transferring a guest's bill changes its debtor, so that a reversal on the folio reaches the right account.
@@ -145,13 +146,13 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
 
 double writeOff(Call &call, const QVariantList &pairs)
 {
-    const auto number = call.store.cell("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
+    const auto closeId = call.store.cell("select coalesce(max(close_id), 0) + 1 from ar_apply_detail_dto").toDouble();
     call.store.runAll("savepoint apply");
     try {
         for (const auto &row : pairs) {
             auto pair = toRecord<ArApplyDetailDto>(row);
             changeOpenAmounts(call, pair, pair.charge.toDouble());
-            pair.closeId = number;
+            pair.closeId = closeId;
             pair.bizDate = call.hotel.businessDate();
             call.store.upsert("ar_apply_detail_dto", toMap(QVariant::fromValue(pair)));
         }
@@ -160,17 +161,17 @@ double writeOff(Call &call, const QVariantList &pairs)
         throw;
     }
     call.store.runAll("release apply");
-    return number;
+    return closeId;
 }
 
-QList<ArApplyDetailDto> matchedPairs(Call &call, const QString &account, double closeId)
+QList<ArApplyDetailDto> findMatchedPairs(Call &call, const QString &account, double closeId)
 {
     return call.store.find<ArApplyDetailDto>("accnt = ? and close_id = ?", {account.toLongLong(), closeId});
 }
 
 void undoWriteOff(Call &call, const QString &account, double closeId)
 {
-    const auto pairs = matchedPairs(call, account, closeId);
+    const auto pairs = findMatchedPairs(call, account, closeId);
     if (pairs.isEmpty())
         throw CallRejected{call.localized("这次核销已被撤销", "This match has been undone already")};
     for (const auto &pair : pairs)
@@ -281,9 +282,9 @@ Methods receivableCallHandlers()
                 "id from ar_master where id in (?1, ?2) or link_id in known)")},
         {"arAccountFacadeService.removeParty",
          [](Call &call, const QString &account) {
-             const auto party = call.store.cell("select link_id from ar_master where id = ?", {account});
+             const auto linkId = call.store.cell("select link_id from ar_master where id = ?", {account});
              call.store.run("update ar_master set link_id = 0 where id = ?", {account});
-             updateLinkIds(call, "ar_master", "true", party);
+             updateLinkIds(call, "ar_master", "true", linkId);
          }},
 
         {"arAccountFacadeService.findArAccountByAccnt",
@@ -355,14 +356,14 @@ Methods receivableCallHandlers()
         {"arAccountPmsFacade.saveScanAccountForAr", postPhonePayment},
         {"arAccountPmsFacade.getLastScan",
          [](Call &call, const QVariant &, const QVariant &, double account) {
-             for (const auto &scan : unpostedScans(call, "NOT_IN_PMS", "master_id", account))
+             for (const auto &scan : findUnpostedScans(call, "NOT_IN_PMS", "master_id", account))
                  postLoggedScan(call, scan, false);
          }},
         {"arAccountFacadeService.findArAccountByHotelOutId",
          rows("select account_id as id from scan_log where accnt_type = 'AR' and hotel_out_id = ?3")},
         {"arAccountPmsFacade.scanPayRefundCheck",
          [](Call &call, const QVariant &, const QVariant &, double entry) {
-             for (const auto &scan : unpostedScans(call, "REFUND_NOT_IN_PMS", "account_id", entry))
+             for (const auto &scan : findUnpostedScans(call, "REFUND_NOT_IN_PMS", "account_id", entry))
                  postLoggedScan(call, scan, true);
              return QVariantMap{{"status", "SUCCESS"}};
          }},

@@ -38,7 +38,7 @@ Methods rightsCallHandlers()
 {
     return {
         {"userAuthTempFacadeService.findUserAuthByCode", row("select * from user_auth where lower(code) = lower(?1)")},
-        // Includes the groups to which the rights belong.
+        // Also returns the groups to which the requested rights belong.
         {"userAuthTempFacadeService.findUserAuthByCodes",
          rows("select * from user_auth where find_in_set(lower(code), lower(?1)) or code in "
               "(select parent_code from user_auth where find_in_set(lower(code), lower(?1)))")},
