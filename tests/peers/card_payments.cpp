@@ -229,7 +229,7 @@ private Q_SLOTS:
             QVERIFY(!payByCard(60));
             const auto pendingPayment = openPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
-            // The pending payment can't be used for another account.
+            // The user enters the number of the pending payment for another guest's account, which is refused.
             CardPaymentEntry entry{CardPaymentEntry::QueryStatus, {}};
             entry.enteredData.creditNo = pendingPayment;
             auto paymentOfOtherGuest = makePayment(60);
@@ -483,7 +483,7 @@ private Q_SLOTS:
                  qPrintable(devices->receivedCommands.value(0)));
         QCOMPARE(paidAmount(), 90.);
 
-        // 70 and 20 can be refunded. An amount above a single payment is refunded in parts.
+        // Payments of 70 and 20 can be refunded. A refund above the amount of a single payment is split.
         for (const auto &[requestedAmount, refundedAmount, remainingAmount] :
              {std::tuple(60., "60.00", 30.), {30., "20.00", 10.}, {10., "10.00", 0.}}) {
             const auto lines = hotel->store.find<Account>("accnt = ? order by id", {guest.toDouble()});

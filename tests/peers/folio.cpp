@@ -101,7 +101,7 @@ private Q_SLOTS:
         callAndWait(AccountFacadeService::balanceAccountReason, wrongLines, guest.toString(), "typed twice");
         QVERIFY2(!lastRefusal.isEmpty(), "a reversed line can't be reversed again");
 
-        // Both parts of a split line keep its cashier and date.
+        // Another cashier posted the line yesterday. After it is split, both parts keep the cashier and the date.
         hotel->store.run("update account set biz_date = datetime(biz_date, '-1 day'), create_user = 'CHEN', cashier = "
                          "3 where id = ?",
                          {room.toDouble()});
@@ -126,7 +126,7 @@ private Q_SLOTS:
         QCOMPARE(balance(other), Money(300.05));
         QCOMPARE(loadOpenLines(guest).size(), 1);
 
-        // The debt of a company stays the same after its payment was split.
+        // A payment that a company owes is split. The debt of the company stays the same.
         const auto companyDebt = [&] { return cell("select balance from receivable where id = ?", 801).toDouble(); };
         const auto debtBeforeSplit = companyDebt();
         split.lineToSplit.id = postLine(other, "9500", 0, 300, "CAR801");
@@ -138,7 +138,7 @@ private Q_SLOTS:
         QCOMPARE(companyDebt(), debtBeforeSplit + 300);
     }
 
-    // Each reservation has its own folio. A cancelled guest gets the deposit back.
+    // Two reservations have deposits, and one of them is cancelled. Only its own deposit is refunded.
     void cancelledReservationRefundsDeposit()
     {
         const Num cancelledReservation = 10101, otherReservation = 10102;

@@ -407,7 +407,7 @@ private Q_SLOTS:
         const auto departedGuest = hotel->store.cell("select id from master_base where sta = 'O' and charge > 0");
         QCOMPARE(callMethod("fAccountFacade.listAccountClose", {departedGuest}).toList().size(), 1);
 
-        // If a reservation is cancelled and restored, its guest keeps the room.
+        // A reservation with a room number is cancelled and then restored. It gets the same room again.
         const auto reservedRoom =
             hotel->store.rows("select rsv_id, rmno from master_base where sta = 'R' and rmno <> ''").value(0);
         const auto isReserved = [&] {
@@ -435,7 +435,8 @@ private Q_SLOTS:
         QCOMPARE(renameGuest("Nora Berg"), "Nora Berg");
         hotel->store.run("update guest_base set name = 'Nora Holm' where id = ?", {value(guest, "profile_id")});
         QCOMPARE(renameGuest("Nora Beck"), "Nora Holm");
-        // A different type of document may belong to another person.
+        // The type of the document changes together with its number. The profile isn't changed, because the document
+        // may belong to another person.
         hotel->store.run("update master_guest set id_no = 'P8', id_code = 'X' where id = ?", {value(guest, "id")});
         QCOMPARE(hotel->store.cell("select count(*) from guest_base where id_no = 'P8'"), 0);
         // The document numbers of two guests who share a room were mixed up, and are corrected.

@@ -324,7 +324,7 @@ private Q_SLOTS:
         QCOMPARE(hotel->store.cell("select group_concat(accnt) from card_account where pay = 5"),
                  value(targets[0], "id").toString() + ',' + value(targets[1], "id").toString());
 
-        // A reversal includes both halves of a transfer.
+        // The transfer is reversed on one of the cards, which also reverses it on the other card.
         const auto entry = hotel->store.cell("select max(id) from card_account where charge = 5").toString();
         callAndWait(CardFacadeService::strikeAccount, source->cardId.toString(), source->id.toString(), "", entry, "",
                     "");

@@ -231,7 +231,7 @@ private Q_SLOTS:
             "0) where bs_code = 'REV' and date(biz_date) = date(?)",
             {day});
         QVariantList entries;
-        // The search ignores the time of day.
+        // The search begins later in the day than it ends. The search ignores the time of day.
         Vouchers::findPostedAmounts(QVariantMap{{"code", "REV"}, {"bsNo", "2"}}, day.addSecs(3600 * 15), day,
                                     {this, [&](const QVariantList &found) { entries = found; }});
         QTRY_COMPARE(entries.size(), 1);

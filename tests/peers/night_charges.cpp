@@ -164,7 +164,8 @@ private Q_SLOTS:
         stay.masterBase.realRate = 350;
         stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
         QCOMPARE(pricesOf(stay.masterBase), "310 320 350");
-        // On the day of departure, no night is left whose price could change.
+        // The price is changed together with a departure today. This is refused, because no night is left to which it
+        // could apply.
         auto stayUntilToday = stay;
         stayUntilToday.masterBase.dep = hotel->businessDate().addSecs(12 * 3600);
         stayUntilToday.masterBase.realRate = 300;

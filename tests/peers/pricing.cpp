@@ -948,7 +948,8 @@ private Q_SLOTS:
         QVERIFY(waitForPrice());
         for (const auto &block : stay.rsvSrcList)
             QCOMPARE(block.realRate, findPrice("RACK", "DK", block.rsvArrDate));
-        // Blocks with an assigned room keep their price.
+        // A room of the first block has a number. When the user makes all blocks complimentary, this block keeps its
+        // price.
         auto &firstBlock = stay.rsvSrcList[0];
         FMasterDto room;
         base.id = firstBlock.id = room.masterBase.masterRsvSrcId = 8;

@@ -95,7 +95,7 @@ private Q_SLOTS:
         const int roomCount = hotel->store.cell("select count(*) from room_no").toInt();
         QVERIFY(night[night.size() - 7].endsWith(QString::number(100. * sold / roomCount, 'f', 0) + '%'));
 
-        // The price of a shared room is counted once.
+        // Two guests now share a room. Its price is counted once.
         hotel->store.run("update master_base set master_id = (select min(id) from master_base where sta = 'I') where "
                          "id = (select max(id) from master_base where sta = 'I' and rmno <> '')");
         QCOMPARE(

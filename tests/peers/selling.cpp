@@ -363,14 +363,14 @@ private Q_SLOTS:
             return callAndWait(FRoomFacadeService::listByRoomQuery, QVariant(), QVariant(), query).size();
         };
         QCOMPARE(freeRoomCount(3, 5), 1);
-        // A current repair can be shortened.
+        // The repair begins today. Saving it again with an earlier end shortens it.
         hotel->store.run("update master_base set sta = 'O' where sta = 'I' and rmno = ?", {room});
         for (const int lastDay : {4, 1}) {
             callAndWait(FRoomFacadeService::saveRoomStaOS, room, today, today.addDays(lastDay), QString("OOO"),
                         QString("12"), QString());
             QCOMPARE(freeRoomCount(3, 5), lastDay < 3);
         }
-        // Ending today's repair keeps the later one.
+        // The room has a current repair and a later one. Ending the current repair keeps the later one.
         callAndWait(FRoomFacadeService::updateRoomStaOSForCancel, room, QString("R"));
         QCOMPARE(freeRoomCount(4, 6), 0);
         QCOMPARE(freeRoomCount(7, 8), 0);

@@ -334,7 +334,7 @@ private Q_SLOTS:
         callAndWait(FMasterFacadeService::recoverResrvDetail, HotelIds(), QVariantList{host.toDouble()});
         QCOMPARE(lastRefusal, "");
         QCOMPARE(stayStates(), "RR");
-        // A guest who is cancelled separately doesn't belong to the room any more.
+        // Only the stay of the second guest is cancelled. This guest is no longer listed with the room.
         callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());
         QCOMPARE(stayStates(), "RX");
         QVERIFY(callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), host)->masterLiveList.isEmpty());

@@ -498,7 +498,7 @@ private Q_SLOTS:
             return hotel->store.cell("select pay from master_base where id = ?", {stay.masterBase.id.toDouble()});
         };
         QCOMPARE(paidAmount().toDouble(), 500.);
-        // If both payments are intended, both are posted.
+        // The user sends the second payment again after the warning, so it is posted, too.
         QVERIFY(postDeposit() > 0);
         QCOMPARE(paidAmount().toDouble(), 700.);
     }
@@ -553,7 +553,7 @@ private Q_SLOTS:
         stay.stayRsvRate = createAddedNights(formerDeparture, stay.masterBase.dep, 250.5);
         stay = saveStay(stay);
         QVERIFY2(!fault, fault ? qPrintable(fault->faultString) : "");
-        // Saving again doesn't change the agreed price.
+        // The stay is saved again with another remark. The agreed price is kept.
         stay.masterBase.remark = "late breakfast";
         stay = saveStay(stay);
         const auto prices = hotel->store.rows("select real_rate from rsv_rate where master_id = ? order by rsv_date",

@@ -269,8 +269,8 @@ Methods folioCallHandlers()
          }},
         {"fyFacadeService.updateSignCloseId",
          [](Call &call, const QStringList &signs, double closeId) {
-             for (const auto &sign :
-                  signs) // each slip is linked only once, even if the client repeats the call after a slow reply
+             // Each slip is linked only once, even if the client repeats the call after a slow reply.
+             for (const auto &sign : signs)
                  call.store.run("insert into card_slip(sign, close_id) select ?, ? except select sign, close_id "
                                 "from card_slip",
                                 {sign, closeId});

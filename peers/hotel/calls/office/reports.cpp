@@ -17,7 +17,7 @@ struct ReportColumn : PageLayout::Column
 {
     QString kind; // "right", "count", "money" or "group"
     bool isSummed() const { return kind == u"count" || kind == u"money"; }
-    QString write(const QVariant &value) const
+    QString formatValue(const QVariant &value) const
     {
         if (kind == u"money" && !value.isNull())
             return Money(value.toDouble()).toString();
@@ -42,7 +42,7 @@ void addReportTable(PageLayout &paper, const QList<ReportColumn> &columns, const
     const auto makeSumLine = [&](const QString &caption, const Sums &sums) {
         QStringList line;
         for (int i = 0; i < printedColumns.size(); ++i)
-            line << (printedColumns[i].isSummed() ? printedColumns[i].write(sums[i]) : QString());
+            line << (printedColumns[i].isSummed() ? printedColumns[i].formatValue(sums[i]) : QString());
         if (line.first().isEmpty())
             line.first() = caption;
         return line;
@@ -70,7 +70,7 @@ void addReportTable(PageLayout &paper, const QList<ReportColumn> &columns, const
             }
         QStringList line;
         for (int i = 0; i < printedColumns.size(); ++i) {
-            line << printedColumns[i].write(cells.value(i));
+            line << printedColumns[i].formatValue(cells.value(i));
             totals[i] += cells.value(i).toDouble();
             groupSums[i] += cells.value(i).toDouble();
         }
@@ -106,7 +106,7 @@ struct CachedReport
 };
 QHash<QString, CachedReport> reportCache;
 
-const ReportPages &cachedReport(Call &call, const QString &code, const QVariantMap &parameters, bool createAgain)
+const ReportPages &findOrCreateReport(Call &call, const QString &code, const QVariantMap &parameters, bool createAgain)
 {
     auto &cache = reportCache[call.session->userCode];
     if (createAgain || cache.code != code || cache.parameters != parameters)
@@ -114,15 +114,15 @@ const ReportPages &cachedReport(Call &call, const QString &code, const QVariantM
     return cache.pages;
 }
 
-constexpr int pagesAtOnce = 5;
+constexpr int pagesPerReply = 5;
 
 ROResult getXmlReport(Call &call, const QVariant &, const QVariant &, const QString &code, const QVariant &,
                       const QVariant &, const QVariantMap &parameters, int first, int last)
 {
-    auto report = cachedReport(call, code, parameters, last == 0);
-    const int end = last > 0 ? last : first + pagesAtOnce - 1;
+    auto report = findOrCreateReport(call, code, parameters, last == 0);
+    const int lastPage = last > 0 ? last : first + pagesPerReply - 1;
     QMap<int, PageItems> selectedPages;
-    for (int page = first; page <= end && page < report.pageCount; ++page)
+    for (int page = first; page <= lastPage && page < report.pageCount; ++page)
         selectedPages.insert(page, report.pages[page]);
     report.pages = selectedPages;
     ROResult answer;
@@ -160,13 +160,13 @@ QByteArray toHtml(const ReportPages &report)
 ROResult exportReport(Call &call, const QVariant &, const QVariant &, const QString &format, const QString &code,
                       const QVariant &, const QVariant &, const QVariantMap &parameters)
 {
-    const auto &report = cachedReport(call, code, parameters, false);
+    const auto &report = findOrCreateReport(call, code, parameters, false);
     ROResult answer;
     answer.result = format == u"PDF" ? toPdf(report) : toHtml(report);
     return answer;
 }
 
-QString reportTable(const QVariant &record)
+QString findReportTableName(const QVariant &record)
 {
     const auto *type = RecordType::of(record.metaType());
     const auto table = type ? columnName(type->name) : QString();
@@ -177,7 +177,7 @@ QString reportTable(const QVariant &record)
 // Returns the table of a report record. Rejects reports that came with the system.
 QString requireEditableTable(Call &call, const QVariant &record)
 {
-    const auto table = reportTable(record);
+    const auto table = findReportTableName(record);
     if (table == u"report_center" &&
         call.store.cell("select is_sys from report_center where id = ?", {value(record, "id")}) == QVariant("T"))
         throw CallRejected{call.localized("系统报表不能修改", "System reports can't be modified")};
@@ -216,17 +216,17 @@ QByteArray reportDefinitionsSql()
     const auto toSqlLiteral = [](QString text) { return u'\'' + text.replace('\'', "''") + u'\''; };
     const auto reports = QString::fromUtf8(file.readAll()).split("\n-- ").mid(1);
     for (const auto &report : reports) {
-        const auto head = report.section(u'\n', 0, 0).split(u'|');
-        if (head.size() != 4)
+        const auto headerFields = report.section(u'\n', 0, 0).split(u'|');
+        if (headerFields.size() != 4)
             continue; // this part is a comment
         statements +=
             "insert into report_center(code, alias_code, rep_category, descript, descript_en, is_sys, is_halt, "
             "list_order, rep_define) values (" +
-            QStringList{toSqlLiteral(head[0]),
-                        toSqlLiteral(head[0].section(u'!', -1).left(3)),
-                        toSqlLiteral(head[1]),
-                        toSqlLiteral(head[2]),
-                        toSqlLiteral(head[3]),
+            QStringList{toSqlLiteral(headerFields[0]),
+                        toSqlLiteral(headerFields[0].section(u'!', -1).left(3)),
+                        toSqlLiteral(headerFields[1]),
+                        toSqlLiteral(headerFields[2]),
+                        toSqlLiteral(headerFields[3]),
                         "'T', 'F', 100",
                         toSqlLiteral(report.section(u'\n', 1).trimmed())}
                 .join(", ") +
@@ -294,7 +294,7 @@ void listReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
 }
 
 // Returns the guest ledger of a day, or of its month up to that day. Fields that the client doesn't print stay empty.
-static JieDaiDto guestLedger(Call &call, const QString &date, const QString &period)
+static JieDaiDto createGuestLedger(Call &call, const QString &date, const QString &period)
 {
     const auto figures = call.store.rows(
         "select total(iif(day < first, charge - pay, 0)) as HQ1, total(iif(day >= first and arrange_code < '20', "
@@ -341,7 +341,7 @@ Methods reportCallHandlers()
                      call.localized("您没有权限查看报表：", "You don't have permission for this report: ") +
                      call.localized(report.descript.toUtf8(), report.descriptEn.toUtf8())};
          }},
-        {"auditFacadeService.updateGetJieDaiDto", guestLedger},
+        {"auditFacadeService.updateGetJieDaiDto", createGuestLedger},
         {"repAuditFacadeService.listReport",
          [](Call &call, const RepAudit &searchCriteria) {
              return call.store.find<RepAudit>(
