@@ -10,9 +10,9 @@ class BillsJourney : public QObject
     // Returns a line of the last printed document. By default, this is the line with the code of the document type.
     static QString lineOfLastPrint(const Journey &journey, int line = 7)
     {
-        const auto prints = journey.printedFiles();
-        QFile file(journey.folder.filePath("prints/" + prints.value(prints.size() - 1)));
-        return prints.isEmpty() || !file.open(QFile::ReadOnly)
+        const auto printFileNames = journey.printedFiles();
+        QFile file(journey.folder.filePath("prints/" + printFileNames.value(printFileNames.size() - 1)));
+        return printFileNames.isEmpty() || !file.open(QFile::ReadOnly)
                    ? QString()
                    : QString::fromUtf8(file.readAll()).split('\n').value(line);
     }

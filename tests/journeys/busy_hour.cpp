@@ -57,7 +57,7 @@ private Q_SLOTS:
         journey.type(chargeKeys);
         QVERIFY(journey.waitForText(journey.uiText("key_refused").replace("{0}", "Alt+9")));
         journey.takeScreenshot("refused");
-        QTest::qWait(1500); // the user reads the message and doesn't type
+        QTest::qWait(1500); // the time in which a user reads the message
         loseReplyToCall("saveAccount");
         journey.pressKey("Alt+E");
         journey.type(chargeKeys);

@@ -73,10 +73,10 @@ private Q_SLOTS:
         QTRY_COMPARE(journey.printedFiles().size(), 1);
         QVERIFY(journey.waitForTextGone(journey.uiText("print_success")));
 
-        // Undo the check-out of the wrong guest.
+        // The wrong guest was checked out. The user undoes the check-out.
         journey.pressKey("Alt+V");
-        const auto question = journey.uiText("settle_back_sure").section("{1}", 0, 0).replace("{0}", "9");
-        QTRY_VERIFY(!journey.visibleTexts().filter(question).isEmpty());
+        const auto undoSettlementQuestion = journey.uiText("settle_back_sure").section("{1}", 0, 0).replace("{0}", "9");
+        QTRY_VERIFY(!journey.visibleTexts().filter(undoSettlementQuestion).isEmpty());
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone("B9;"));
         QVERIFY(openPayment(journey));
@@ -206,10 +206,11 @@ private Q_SLOTS:
         QVERIFY(openPayment(journey));
         QVERIFY(journey.waitForText("-1000.00"));
         journey.type("9100\n\n"); // the code of a card is typed into the field of the amount
-        const auto question = journey.uiText("settle_unusual").replace("{0}", "9100.00").replace("{1}", "1000.00");
-        QVERIFY(journey.waitForText(question));
+        const auto unusualAmountQuestion =
+            journey.uiText("settle_unusual").replace("{0}", "9100.00").replace("{1}", "1000.00");
+        QVERIFY(journey.waitForText(unusualAmountQuestion));
         journey.pressKey("Return"); // the default answer is No
-        QVERIFY(journey.waitForTextGone(question));
+        QVERIFY(journey.waitForTextGone(unusualAmountQuestion));
         journey.sendHotelCommand("trouble?call=getChargeAndPay&kind=fail");
         journey.type("100\n\n");
         QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter("Server.Processing").isEmpty(); }));
@@ -363,7 +364,8 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("B8;"));
         journey.takeScreenshot("gone");
 
-        // Undo the check-out of the wrong guest. The pre-authorised amount is held on the card again.
+        // The wrong guest was checked out. The user undoes the check-out. The pre-authorised amount is held on the card
+        // again.
         journey.pressKey("Alt+V");
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
         journey.pressKey("Return");
@@ -491,8 +493,8 @@ private Q_SLOTS:
         journey.pressKey("Shift+Tab");
         journey.type("9100\t\n\n");
         QVERIFY(journey.click(journey.uiText("card_back_now")));
-        const auto refund = journey.uiText("refund_of").replace("{0}", "1000.00");
-        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(refund).isEmpty(); }));
+        const auto refundText = journey.uiText("refund_of").replace("{0}", "1000.00");
+        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(refundText).isEmpty(); }));
         QVERIFY(journey.click(journey.uiText("cancelLabel")));
         QVERIFY(journey.waitForTextGone(journey.uiText("settle_owed")));
         journey.pressKey("F1");
@@ -541,12 +543,14 @@ private Q_SLOTS:
         QVERIFY(journey.simulateDevice("301", "works"));
         QVERIFY(journey.waitForText("Log in"));
         journey.type("zhou\tmivo\n");
-        const auto payment = journey.uiText("payment_of").replace("{0}", "200.00");
-        const auto guest = HotelDatabase(journey.folder.filePath("hotel.db"))
-                               .cell("select m.rmno || ' ' || g.name from master_base m join master_guest g on g.id = "
-                                     "m.id where m.rmno = '807' and m.sta = 'I'")
-                               .toString();
-        QVERIFY(journey.waitForText(journey.uiText("card_settled").replace("{0}", payment).replace("{1}", guest)));
+        const auto paymentText = journey.uiText("payment_of").replace("{0}", "200.00");
+        const auto guestName =
+            HotelDatabase(journey.folder.filePath("hotel.db"))
+                .cell("select m.rmno || ' ' || g.name from master_base m join master_guest g on g.id = "
+                      "m.id where m.rmno = '807' and m.sta = 'I'")
+                .toString();
+        QVERIFY(
+            journey.waitForText(journey.uiText("card_settled").replace("{0}", paymentText).replace("{1}", guestName)));
         journey.takeScreenshot("found");
 
         // By default, the money is refunded to the card.
@@ -603,13 +607,13 @@ private Q_SLOTS:
             journey.sendHotelCommand(QStringLiteral("trouble?call=") + trouble);
         const auto postCharge = [&] {
             journey.pressKey("Alt+E");
-            const bool isOpen = journey.focusField(journey.uiText("charge_code_colon"));
+            const bool isFormOpen = journey.focusField(journey.uiText("charge_code_colon"));
             journey.type("2020\t58\n\n");
-            return isOpen;
+            return isFormOpen;
         };
         QVERIFY(postCharge() && journey.click(journey.uiText("close_label")) &&
                 journey.click(journey.uiText("cancelLabel")));
-        // The part of the message after the time.
+        // The end of the message. Its beginning contains the time of the first charge, which varies.
         const auto alreadyPostedText = journey.uiText("underway_arrived").section("{1}", 1);
         const auto isDuplicateReported = [&] {
             return !journey.visibleTexts().filter(alreadyPostedText).filter("58.00").isEmpty();

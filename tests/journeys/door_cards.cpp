@@ -45,8 +45,8 @@ private Q_SLOTS:
         journey.takeScreenshot("sharer");
         QVERIFY(journey.focusField(journey.uiText("commission_code_colon")));
         journey.pressKey("Tab");
-        const auto question = "506 Ada Berg\n" + journey.uiText("make_door_card_tip");
-        QVERIFY(journey.waitForText(question));
+        const auto doorCardQuestion = "506 Ada Berg\n" + journey.uiText("make_door_card_tip");
+        QVERIFY(journey.waitForText(doorCardQuestion));
         journey.takeScreenshot("question");
         journey.pressKey("Return");
         QVERIFY(waitUntilCardIsWritten(journey, "first"));

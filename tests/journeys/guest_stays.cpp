@@ -113,14 +113,15 @@ private Q_SLOTS:
         journey.pressKey("Alt+H");
         QVERIFY(journey.focusField(uiText("room_change_to")));
         journey.type("506\t2\t\n");
-        const auto question = uiText("room_change_all").replace("{0}", "506") + '\n' + names[1] + '\n' + names[0];
-        QVERIFY(journey.waitForText(question));
+        const auto whoMovesQuestion =
+            uiText("room_change_all").replace("{0}", "506") + '\n' + names[1] + '\n' + names[0];
+        QVERIFY(journey.waitForText(whoMovesQuestion));
         journey.takeScreenshot("everybody");
         journey.pressKey("Return"); // by default, no guest is moved
-        QVERIFY(journey.waitForTextGone(question));
+        QVERIFY(journey.waitForTextGone(whoMovesQuestion));
         QCOMPARE(guestsInRoom("205"), names.join(", "));
         journey.pressKey("Return");
-        QVERIFY(journey.waitForText(question) && journey.click(uiText("yesLabel")));
+        QVERIFY(journey.waitForText(whoMovesQuestion) && journey.click(uiText("yesLabel")));
         QVERIFY(
             journey.waitForText(uiText("stay_moved").replace("{0}", names[1] + ", " + names[0]).replace("{1}", "506")));
         QCOMPARE(guestsInRoom("506"), names.join(", "));
@@ -302,14 +303,15 @@ private Q_SLOTS:
     {
         Journey journey("as-typed");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const auto row = hotel
-                             .rows("select m.id, m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
-                                   "where m.sta = 'R' and m.rmno <> '' and date(m.arr) = date('now', 'localtime')")
-                             .first();
+        const auto savedStay =
+            hotel
+                .rows("select m.id, m.rmno, g.name from master_base m join master_guest g on g.id = m.id "
+                      "where m.sta = 'R' and m.rmno <> '' and date(m.arr) = date('now', 'localtime')")
+                .first();
         const auto stateAndPhone = [&] {
             return hotel.cell("select m.sta || g.mobile from master_base m join master_guest g on g.id = m.id where "
                               "m.id = ?",
-                              {value(row, "id")});
+                              {value(savedStay, "id")});
         };
         const auto checkedInNotice = journey.uiText("stay_checked_in");
         QVERIFY(journey.logIn("lin"));
@@ -319,7 +321,7 @@ private Q_SLOTS:
         QVERIFY(journey.answerNotice(journey.uiText("okLabel")) && journey.waitForText(journey.uiText("re_in_live")));
         QVERIFY(journey.visibleTexts().filter(QString(checkedInNotice).remove("{0}")).isEmpty());
 
-        QVERIFY(searchAndOpenStay(journey, value(row, "rmno").toString()));
+        QVERIFY(searchAndOpenStay(journey, value(savedStay, "rmno").toString()));
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
         journey.pressKey("Ctrl+A");
@@ -328,16 +330,16 @@ private Q_SLOTS:
         QTRY_COMPARE_WITH_TIMEOUT(stateAndPhone(), "I13800001111", 60000);
         QVERIFY(journey.waitForText(
             QString(checkedInNotice)
-                .replace("{0}", value(row, "rmno").toString() + ' ' + value(row, "name").toString())));
+                .replace("{0}", value(savedStay, "rmno").toString() + ' ' + value(savedStay, "name").toString())));
 
         // The check-in of a guest who has checked out meanwhile can't be undone, so the reservation stays as it is.
         journey.pressKey("Alt+5");
         QVERIFY(journey.click(journey.uiText("cancel_inlive")));
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
-        hotel.run("update master_base set sta = 'O' where id = ?", {value(row, "id")});
+        hotel.run("update master_base set sta = 'O' where id = ?", {value(savedStay, "id")});
         QVERIFY(journey.answerNotice(journey.uiText("yesLabel")) && journey.waitForText(journey.uiText("re_in_live")));
         QCOMPARE(hotel.cell("select r.sta from master_base r join master_base m on m.rsv_id = r.id where m.id = ?",
-                            {value(row, "id")}),
+                            {value(savedStay, "id")}),
                  "R");
     }
 
@@ -382,8 +384,8 @@ private Q_SLOTS:
         QCOMPARE(savedStayField("rsv_class"), "F");
         journey.pressKey("Return");
         QVERIFY(journey.waitForText("136.00"));
-        hotel.run("update master_base set remark = 'Late flight' where rmno = '205' and sta = 'I'"); // a colleague adds
-                                                                                                     // a remark
+        // A colleague adds a remark while the form is open.
+        hotel.run("update master_base set remark = 'Late flight' where rmno = '205' and sta = 'I'");
         journey.type("\t\n");
         QTRY_COMPARE(savedStayField("rsv_class"), "D");
         QCOMPARE(savedStayField("remark"), "Late flight");
@@ -440,7 +442,7 @@ private Q_SLOTS:
         // The guest who arrives later shares the room of the first one.
         hotel.run("update master_base set (rmno, master_id, rsv_id) = (select rmno, id, rsv_id from master_base where "
                   "rmno = '702') where rmno = '809'");
-        // A second guest in the room, who stays longer.
+        // In some cases, a second guest shares the room and stays longer.
         const bool isRoomShared = QByteArray(QTest::currentDataTag()).contains("partner");
         if (isRoomShared) {
             hotel.run("update master_base set (rmno, master_id) = ('205', 10005), dep = datetime(dep, '+9 days') where "
@@ -504,8 +506,9 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("M10004"));
         journey.takeScreenshot("points");
         QVERIFY(journey.click(uiText("okLabel")));
-        const auto question = uiText("points_pay_nights").replace("{0}", "M10004 赵建国").replace("{1}", "900000.00");
-        QVERIFY(journey.waitForText(question));
+        const auto payWithPointsQuestion =
+            uiText("points_pay_nights").replace("{0}", "M10004 赵建国").replace("{1}", "900000.00");
+        QVERIFY(journey.waitForText(payWithPointsQuestion));
         QVERIFY(journey.click(uiText("yesLabel")));
         QTRY_COMPARE(
             hotelCell("price", "night_price join business_day where rsv_src_id = 10004 and night = date(biz_date)"),
@@ -551,12 +554,12 @@ private Q_SLOTS:
         journey.type(QDate::currentDate().addDays(21).toString("yyyyMMdd"));
         QVERIFY(journey.click(uiText("okLabel")));
         QVERIFY(journey.waitForText("803 郭建国: " + uiText("rmtype_full").replace("{0}", "SK")));
-        const auto extendedStays = [&] {
+        const auto countExtendedStays = [&] {
             return hotel
                 .cell("select count(*) from master_base where link_id = 10001 and dep > ?", {dateTextInDays(21)})
                 .toInt();
         };
-        QTRY_COMPARE(extendedStays(), 2);
+        QTRY_COMPARE(countExtendedStays(), 2);
         QVERIFY(journey.click(uiText("okLabel")));
 
         // A different rate needs a reason, and is limited.

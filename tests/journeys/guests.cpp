@@ -126,7 +126,7 @@ private Q_SLOTS:
         QFETCH(QString, name);
         Journey journey("expected");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const QString room = "from master_base where rmno = '505' and sta";
+        const QString whereReservedStay = "from master_base where rmno = '505' and sta";
         QVERIFY(openExpectedStay(journey, hotel, name));
         if (isLate)
             journey.sendHotelCommand("trouble?call=checkIn&kind=slow");
@@ -135,8 +135,9 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("in_live")));
         QVERIFY(isLate ? putDocumentOnScanner(journey)
                        : journey.waitForText(journey.uiText("stay_checked_in").replace("{0}", "505 周敏")));
-        QTRY_COMPARE(hotel.cell("select id_no from master_guest where id = (select id " + room + " = 'I')"),
-                     "990101199005170220");
+        QTRY_COMPARE(
+            hotel.cell("select id_no from master_guest where id = (select id " + whereReservedStay + " = 'I')"),
+            "990101199005170220");
     }
 
     // The second guest's document is scanned while the first guest is being saved.
@@ -144,19 +145,19 @@ private Q_SLOTS:
     {
         Journey journey("both");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        const QString room = " from master_base where rmno = '505' and sta ";
+        const QString whereReservedStay = " from master_base where rmno = '505' and sta ";
         QVERIFY(openExpectedStay(journey, hotel));
         journey.pressKey("Alt+2");
         QVERIFY(journey.click(journey.uiText("add_one_house")));
         journey.type("John\t");
         journey.pressKey("Alt+S");
-        QTRY_COMPARE(hotel.cell("select count(*)" + room + "= 'R'").toInt(), 2);
+        QTRY_COMPARE(hotel.cell("select count(*)" + whereReservedStay + "= 'R'").toInt(), 2);
         journey.pressKey("Alt+5");
         QVERIFY(putDocumentOnScanner(journey) && journey.waitForText("990101199005170220"));
         journey.sendHotelCommand("trouble?call=updateMaster&kind=slow");
         QVERIFY(journey.click(journey.uiText("in_live")) && putDocumentOnScanner(journey));
         const auto documentCount =
-            "select count(*) from master_guest where id_no <> '' and id in (select id" + room + "= 'I')";
+            "select count(*) from master_guest where id_no <> '' and id in (select id" + whereReservedStay + "= 'I')";
         QTRY_COMPARE(hotel.cell(documentCount).toInt(), 2);
     }
 };

@@ -44,10 +44,10 @@ public:
         , name(name)
         , language(other.language)
     {
-        const QDir known(other.folder.filePath("db"));
+        const QDir knownHotels(other.folder.filePath("db"));
         QDir().mkpath(folder.filePath("db"));
-        for (const auto &file : known.entryList({"RegisterHotel.*", "LocalStore.*", "ServerUrl.*"}))
-            QFile::copy(known.filePath(file), folder.filePath("db/" + file));
+        for (const auto &file : knownHotels.entryList({"RegisterHotel.*", "LocalStore.*", "ServerUrl.*"}))
+            QFile::copy(knownHotels.filePath(file), folder.filePath("db/" + file));
         startDevicesAndProgram();
     }
     ~Journey()
@@ -101,12 +101,13 @@ public:
     // Changes a setting of the hotel, such as "interface/fuzhu_screen". The program reads it at the next login.
     void setOption(const QString &option, const QString &value)
     {
-        HotelDatabase books(folder.filePath("hotel.db"));
-        const QVariantList name{option.section('/', 0, 0), option.section('/', 1, 1)};
-        books.run("delete from sys_option where catalog = ? and item = ?", name);
-        books.run("insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
-                  "values (?, ?, ?, 'MIVO', 'F', 2, 9)",
-                  name + QVariantList{value});
+        HotelDatabase hotelDatabase(folder.filePath("hotel.db"));
+        const QVariantList optionKey{option.section('/', 0, 0), option.section('/', 1, 1)};
+        hotelDatabase.run("delete from sys_option where catalog = ? and item = ?", optionKey);
+        hotelDatabase.run(
+            "insert into sys_option(catalog, item, set_value, lic_code, is_halt, hotel_group_id, hotel_id) "
+            "values (?, ?, ?, 'MIVO', 'F', 2, 9)",
+            optionKey + QVariantList{value});
     }
 
     // Makes the practice device of a channel behave as in `trouble`, for example "fail", "stall" or "close". "works"
@@ -252,15 +253,15 @@ public:
     {
         // Keys may still be queued until a reply of the hotel arrives. They would move the focus again.
         const auto isReady = [this] { return execute("ready").toBool(); };
-        QStringList passed;
+        QStringList passedCaptions;
         // A late key may skip the field, so more than one round through the form may be necessary.
         for (int i = 0; i < 60 && waitUntil(isReady); ++i) {
-            passed << execute("field").toString();
-            if (passed.last() == caption)
+            passedCaptions << execute("field").toString();
+            if (passedCaptions.last() == caption)
                 return QString(i, '\t');
             pressKey(tab);
         }
-        reportFailure("no field " + caption + " among " + passed.join(", "));
+        reportFailure("no field " + caption + " among " + passedCaptions.join(", "));
         return {};
     }
     // Returns the keys that complete the check-in form after the guest's document number, with the nationality GB, up
@@ -272,9 +273,9 @@ public:
         // The returned keys start at the field of the guest's sex.
         if (!waitUntil([this] { return execute("field").toString() == uiText("sex_colon"); }))
             reportFailure("the keys don't lead to the field of the guest's sex");
-        const auto toCountry = tabsToField(uiText("nationality_colon"));
+        const auto tabsToCountry = tabsToField(uiText("nationality_colon"));
         type("GB");
-        return toCountry + "GB" + tabsToField(uiText("commission_code_colon")) + '\t';
+        return tabsToCountry + "GB" + tabsToField(uiText("commission_code_colon")) + '\t';
     }
     // Fills the single-page check-in form with a guest for room 506 and a deposit of 500.
     bool fillOnePageForm()
@@ -293,9 +294,9 @@ public:
     bool waitForSearchResult(const QString &typed)
     {
         pressKey("F1");
-        const auto before = visibleTexts().filter(typed).size();
+        const auto matchCountBefore = visibleTexts().filter(typed).size();
         type(typed);
-        return waitUntil([&] { return visibleTexts().filter(typed).size() > before + 1; });
+        return waitUntil([&] { return visibleTexts().filter(typed).size() > matchCountBefore + 1; });
     }
     QStringList visibleTexts() { return execute("texts").toVariant().toStringList(); }
     // Saves a screenshot in the build folder. Before that, waits up to a second for pending replies, unless the test

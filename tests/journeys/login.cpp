@@ -81,7 +81,7 @@ private Q_SLOTS:
         QVERIFY(!journey.visibleTexts().contains("first.pdf"));
     }
 
-    // A workstation with two hotels, which have different shifts, codes and guests.
+    // The user switches between two hotels on one workstation. They have different shifts, codes and guests.
     void hotelSwitchClearsDataOfPreviousHotel()
     {
         Journey journey("next-hotel");

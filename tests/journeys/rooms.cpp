@@ -110,7 +110,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("388")); // the price of the selected room
         journey.takeScreenshot("check-in");
 
-        // A day use at its own price.
+        // A guest uses a room only during the day, which has its own price.
         journey.pressKey("F6");
         QVERIFY(journey.waitForText(journey.uiText("inCleanName") + " 29"));
         QVERIFY(journey.click(journey.uiText("quick_reg_model")));

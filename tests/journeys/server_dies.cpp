@@ -170,9 +170,9 @@ private Q_SLOTS:
             if (!journey.waitForSearchResult("306"))
                 return false;
             journey.pressKey("Return");
-            const bool isOpen = journey.waitForText("2. Guest");
+            const bool isFormOpen = journey.waitForText("2. Guest");
             journey.pressKey("Alt+2");
-            return isOpen;
+            return isFormOpen;
         };
         const auto enterDocument = [&](const QString &number) {
             if (!journey.focusField("ID type"))

@@ -157,9 +157,9 @@ private:
         QVERIFY(journey.waitForText("Lin Xiao"));
         QVERIFY(journey.waitForText("Anna Lindqvist")); // the guest is in the list of arrivals
         journey.sendHotelCommand("lose-sessions");
-        const QString question = "Enter your password to unlock.";
-        QVERIFY(
-            QTest::qWaitFor([&] { return journey.pressKey("F5"), journey.visibleTexts().contains(question); }, 15000));
+        const QString passwordQuestion = "Enter your password to unlock.";
+        QVERIFY(QTest::qWaitFor(
+            [&] { return journey.pressKey("F5"), journey.visibleTexts().contains(passwordQuestion); }, 15000));
         QVERIFY(journey.waitForPasswordPrompt());
     }
 };

@@ -30,15 +30,15 @@ struct AuditStepDefinition
 
 QString joinFieldValues(const Rows &rows, const char *fields)
 {
-    QStringList names;
+    QStringList rowTexts;
     for (const auto &row : rows) {
-        QStringList parts;
+        QStringList fieldTexts;
         for (const auto &field : QByteArray(fields).split(' '))
-            parts << value(row, field).toString();
-        names << parts.join(u' ');
+            fieldTexts << value(row, field).toString();
+        rowTexts << fieldTexts.join(u' ');
     }
-    return names.size() > 5 ? names.mid(0, 5).join(", ") + QStringLiteral(" … (%1)").arg(names.size())
-                            : names.join(", ");
+    return rowTexts.size() > 5 ? rowTexts.mid(0, 5).join(", ") + QStringLiteral(" … (%1)").arg(rowTexts.size())
+                               : rowTexts.join(", ");
 }
 
 ActionText<Rows> confirmationText(const char *text, const char *fields)
@@ -50,18 +50,18 @@ ActionText<Rows> confirmationText(const char *text, const char *fields)
 // Asks the user to confirm that the guests didn't come. If a room is still held for one of them, Enter doesn't confirm.
 void confirmNoShows(const Rows &rows, const CompletionHandler &proceed)
 {
-    Money deposits(0);
+    Money totalDeposits(0);
     Rows guestsWithHeldRoom;
     for (const auto &row : rows) {
-        deposits -= std::min(FrontDesk::balance(row), Money(0));
+        totalDeposits -= std::min(FrontDesk::balance(row), Money(0));
         if (value(row, "keepTime").toDateTime() > DateUtils::serverTime())
             guestsWithHeldRoom << row;
     }
     QStringList questions{confirmationText("night_audit_no_show", "rsvNo username")(rows)};
     if (!guestsWithHeldRoom.isEmpty())
         questions << confirmationText("night_audit_no_show_held", "rsvNo username")(guestsWithHeldRoom);
-    if (deposits != Money(0))
-        questions << LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), deposits.toString());
+    if (totalDeposits != Money(0))
+        questions << LanguageUtil::getMessage(Language::text("night_audit_no_show_money"), totalDeposits.toString());
     const auto text = questions.join(u'\n');
     guestsWithHeldRoom.isEmpty() ? TheAlert::confirm(text, proceed) : TheAlert::confirmDefaultNo(text, proceed);
 }
@@ -189,11 +189,11 @@ QWidget *createAuditStepPage(const QString &winName, const Callback<> &changed)
         if (winName != QLatin1String(step.winName))
             continue;
         auto *page = new OCContainer;
-        auto *list = new ListView(step.rows);
-        auto *actions = new ListActions<Rows>(list, step.actions, step.defaultAction);
+        auto *caseList = new ListView(step.rows);
+        auto *actions = new ListActions<Rows>(caseList, step.actions, step.defaultAction);
         QObject::connect(actions, &ActionList::done, page, [changed] { changed(); });
-        Column{noMargin, {list, 1}, new ActionBar(actions)}.attachTo(page);
-        page->setFocusProxy(list->grid);
+        Column{noMargin, {caseList, 1}, new ActionBar(actions)}.attachTo(page);
+        page->setFocusProxy(caseList->grid);
         return page;
     }
     return nullptr;

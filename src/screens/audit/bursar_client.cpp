@@ -18,8 +18,8 @@ using namespace AccountSubFacadeService;
 
 namespace {
 
-const ChoiceBox::Choices sides{{"借", "bursar_debit"}, {"贷", "bursar_credit"}};
-const ChoiceBox::Choices sources{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
+const ChoiceBox::Choices entrySideChoices{{"借", "bursar_debit"}, {"贷", "bursar_credit"}};
+const ChoiceBox::Choices amountSourceChoices{{"charge", "bursar_charges"}, {"pay", "bursar_payments"}};
 
 // Returns the name of the voucher's class, or the code itself if it is unknown.
 QVariant voucherClassName(const QVariant &row)
@@ -127,18 +127,19 @@ QList<Action<QVariant>> createEditActions(const char *title, const std::function
 struct EditBurSarOut : HistroyClient
 {
     EditBurSarOut()
-        : codes(new ListView({.source = [](const ListQuery &,
-                                           const ListCallback &answer) { Vouchers::findVoucherKinds(true, answer); },
-                              .columns = codeColumns,
-                              .identity = "code",
-                              .loadsWhenOpened = true}))
+        : voucherList(
+              new ListView({.source = [](const ListQuery &,
+                                         const ListCallback &answer) { Vouchers::findVoucherKinds(true, answer); },
+                            .columns = codeColumns,
+                            .identity = "code",
+                            .loadsWhenOpened = true}))
     {
         setRefreshEnable(true);
         const auto yesterday = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -1)); };
-        entries = new ListView(
+        voucherEntryList = new ListView(
             {.source =
                  [this](const ListQuery &query, const ListCallback &answer) {
-                     const auto voucher = codes->grid->selectedItem();
+                     const auto voucher = voucherList->grid->selectedItem();
                      if (!voucher.isValid())
                          return answer(QVariantList());
                      Vouchers::findPostedAmounts(voucher, query.fields["from"].toDateTime(),
@@ -164,25 +165,26 @@ struct EditBurSarOut : HistroyClient
                          .searchesOnEdit = true}},
              .countText = "bursar_counted",
              .summaries = {sumOf("bursar_debit", amountIfOnSide("J")), sumOf("bursar_credit", amountIfOnSide("D"))}});
-        connect(codes->grid, &Grid::rowsSelected, this, [this] {
-            entries->clear();
-            entries->search();
+        connect(voucherList->grid, &Grid::rowsSelected, this, [this] {
+            voucherEntryList->clear();
+            voucherEntryList->search();
         });
-        connect(codes, &ListView::rowsChanged, this, [this] {
-            if (!codes->grid->selectedItem().isValid() && codes->grid->model()->rowCount() > 0)
-                codes->grid->selectRow(0);
+        connect(voucherList, &ListView::rowsChanged, this, [this] {
+            if (!voucherList->grid->selectedItem().isValid() && voucherList->grid->model()->rowCount() > 0)
+                voucherList->grid->selectRow(0);
         });
-        auto *actions =
-            new ListActions<>(entries, {{.caption = "export",
-                                         .icon = "export",
-                                         .isEnabled = [this](const QVariant &) { return !entries->rows().isEmpty(); },
-                                         .permission = "int!fin!out",
-                                         .call = [this](const QVariant &, const CompletionHandler &) { sure(); }},
-                                        quitAction()});
-        connect(entries, &ListView::rowsChanged, actions, &ActionList::refresh);
-        Column{noMargin, {Row{noMargin, {codes, 2}, {entries, 3}}, 1}, new ActionBar(actions)}.attachTo(this);
+        auto *actions = new ListActions<>(
+            voucherEntryList, {{.caption = "export",
+                                .icon = "export",
+                                .isEnabled = [this](const QVariant &) { return !voucherEntryList->rows().isEmpty(); },
+                                .permission = "int!fin!out",
+                                .call = [this](const QVariant &, const CompletionHandler &) { sure(); }},
+                               quitAction()});
+        connect(voucherEntryList, &ListView::rowsChanged, actions, &ActionList::refresh);
+        Column{noMargin, {Row{noMargin, {voucherList, 2}, {voucherEntryList, 3}}, 1}, new ActionBar(actions)}.attachTo(
+            this);
     }
-    void refresh() override { codes->reload(); }
+    void refresh() override { voucherList->reload(); }
 
 private:
     static std::function<Money(const QVariant &)> amountIfOnSide(const char *side)
@@ -193,14 +195,14 @@ private:
     }
     void sure()
     {
-        const auto rows = entries->rows();
-        const auto name =
+        const auto rows = voucherEntryList->rows();
+        const auto fileName =
             value(rows[0], "code").toString() + ' ' + DateUtils::format(value(rows[0], "bizDate"), dayFormat) + ".txt";
-        FileUtil::saveFile(this, name, Vouchers::toTabSeparatedText(rows).toUtf8());
+        FileUtil::saveFile(this, fileName, Vouchers::toTabSeparatedText(rows).toUtf8());
     }
 
-    ListView *const codes;
-    ListView *entries;
+    ListView *const voucherList;
+    ListView *voucherEntryList;
 };
 
 // Edits the accounts to which the lines of vouchers are posted.
@@ -209,7 +211,7 @@ struct ListBursarItemWnd : AbstractWnd
     ListBursarItemWnd()
         : AbstractWnd("bursar_items")
     {
-        auto *list = new ListView(
+        auto *accountingItemList = new ListView(
             {.source = [](const ListQuery &, const ListCallback &answer) { Vouchers::findAccountingItems(answer); },
              .columns = {{"code", "code", 90}, {"kind", "bursar_kind", 80}, {"descript|descriptEn", "descript", 200}},
              .nameFields = "code descript|descriptEn",
@@ -219,15 +221,15 @@ struct ListBursarItemWnd : AbstractWnd
                    createOrderAndHaltFields();
         };
         auto *actions = new ListActions<>(
-            list,
+            accountingItemList,
             createEditActions<BursarItem>(
                 "bursar_item", fields, newVoucherRecord<BursarItem>,
                 [](const BursarItem &, const ListCallback &all) { Vouchers::findAccountingItems(all); }, saveBursarItem,
                 updateBursarItem, deleteBursarItem),
             "modify_label");
-        list->setMinimumSize(Theme::size(460), Theme::size(300));
-        quitBtn = list->grid;
-        Column{list,
+        accountingItemList->setMinimumSize(Theme::size(460), Theme::size(300));
+        quitBtn = accountingItemList->grid;
+        Column{accountingItemList,
                Row{noMargin, {new ActionBar(actions), 1}, pushButton("close_label", this, [this] { close(false); })}}
             .attachTo(content());
     }
@@ -237,7 +239,7 @@ struct ListBursarItemWnd : AbstractWnd
 struct EditBurSarDefine : HistroyClient
 {
     EditBurSarDefine()
-        : codes(new ListView(
+        : voucherList(new ListView(
               {.source = [](const ListQuery &,
                             const ListCallback &answer) { Vouchers::findVoucherKinds(false, answer); },
                .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
@@ -257,7 +259,7 @@ struct EditBurSarDefine : HistroyClient
                             .nameFields = "bsItem remark"}))
     {
         setRefreshEnable(true);
-        lines->showDetailsOf(codes, "code", "code");
+        lines->showDetailsOf(voucherList, "code", "code");
         const auto selectedVoucher = [] {
             return createCodeAndNameFields() +
                    QList<FormField>{{"bsClass", "bursar_class", createVoucherClassInput()},
@@ -268,14 +270,14 @@ struct EditBurSarDefine : HistroyClient
             return QList<FormField>{{"remark", "remark", new QLineEdit},
                                     {"bsItem", "bursar_item", createVoucherItemInput(),
                                      FieldRules{.check = required("bursar_no_item")}},
-                                    {"dc", "bursar_side", new ChoiceBox(sides)},
-                                    {"dataSrc", "bursar_source", new ChoiceBox(sources)},
+                                    {"dc", "bursar_side", new ChoiceBox(entrySideChoices)},
+                                    {"dataSrc", "bursar_source", new ChoiceBox(amountSourceChoices)},
                                     {"dataClesses", "bursar_classes", new QLineEdit}} +
                    createOrderAndHaltFields();
         };
         const auto createLine = [this] {
             auto record = newVoucherRecord<BursarDef>();
-            record.bsCode = value(codes->grid->selectedItem(), "code").toString();
+            record.bsCode = value(voucherList->grid->selectedItem(), "code").toString();
             record.dc = "借";
             record.dataSrc = "charge";
             return record;
@@ -293,18 +295,20 @@ struct EditBurSarDefine : HistroyClient
             [](const BursarDef &line, const ListCallback &all) { Vouchers::findLines(line.bsCode, all); },
             saveBursarDef, updateBursarDef, deleteBursarDef);
         lineActions[0].refusalReason = [this](const QVariant &) {
-            return QString::fromLatin1(codes->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
+            return QString::fromLatin1(voucherList->grid->selectedItem().isValid() ? "" : "bursar_no_voucher");
         };
         Column{noMargin,
                {Row{noMargin,
-                    {Column{noMargin, {codes, 1}, new ActionBar(new ListActions<>(codes, codeActions, "modify_label"))},
+                    {Column{noMargin,
+                            {voucherList, 1},
+                            new ActionBar(new ListActions<>(voucherList, codeActions, "modify_label"))},
                      9},
                     {Column{noMargin, {lines, 1}, new ActionBar(new ListActions<>(lines, lineActions, "modify_label"))},
                      10}},
                 1}}
             .attachTo(this);
     }
-    void refresh() override { codes->reload(); }
+    void refresh() override { voucherList->reload(); }
 
 private:
     static QVariant sideText(const QVariant &row)
@@ -314,13 +318,13 @@ private:
 
     static QVariant sourceText(const QVariant &row)
     {
-        for (const auto &[code, text] : sources)
+        for (const auto &[code, text] : amountSourceChoices)
             if (value(row, "dataSrc") == QVariant(code))
                 return Language::text(text);
         return value(row, "dataSrc");
     }
 
-    ListView *const codes, *const lines;
+    ListView *const voucherList, *const lines;
 };
 
 } // namespace

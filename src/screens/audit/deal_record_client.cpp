@@ -52,25 +52,25 @@ struct PosDishDetailWnd : AbstractWnd
     explicit PosDishDetailWnd(const QVariant &record)
         : AbstractWnd("deal_record_bill")
     {
-        auto *bill = new ListView({.source =
-                                       [record](const ListQuery &, const ListCallback &show) {
-                                           ListQuery query;
-                                           addCondition(query, "pm.menu_no = ?", value(record, "reserveOne"));
-                                           ListSource("posQueryList")(query, show);
-                                       },
-                                   .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
-                                               {"pos_descript|pos_descript_en", "sale_project", 120},
-                                               {"biz_date", "biz_date", 90, GridColumn::Text, dayFormat},
-                                               amountColumn("fee", "amount", 80)},
-                                   .loadsWhenOpened = true});
-        bill->addDetails(new ListView({.source = "posDishQueryList",
-                                       .columns = {{"descript|descript_en", "goods", 130},
-                                                   {"num", "count_gridColumn_vy_now_pay_acc", 50},
-                                                   amountColumn("fee", "amount", 80)}}),
-                         "pd.menu_id = ?");
-        bill->setMinimumSize(Theme::size(720), Theme::size(240));
+        auto *billLineList = new ListView({.source =
+                                               [record](const ListQuery &, const ListCallback &show) {
+                                                   ListQuery query;
+                                                   addCondition(query, "pm.menu_no = ?", value(record, "reserveOne"));
+                                                   ListSource("posQueryList")(query, show);
+                                               },
+                                           .columns = {{"menu_no", "bill_nono_vy_bill_list", 90},
+                                                       {"pos_descript|pos_descript_en", "sale_project", 120},
+                                                       {"biz_date", "biz_date", 90, GridColumn::Text, dayFormat},
+                                                       amountColumn("fee", "amount", 80)},
+                                           .loadsWhenOpened = true});
+        billLineList->addDetails(new ListView({.source = "posDishQueryList",
+                                               .columns = {{"descript|descript_en", "goods", 130},
+                                                           {"num", "count_gridColumn_vy_now_pay_acc", 50},
+                                                           amountColumn("fee", "amount", 80)}}),
+                                 "pd.menu_id = ?");
+        billLineList->setMinimumSize(Theme::size(720), Theme::size(240));
         quitBtn = pushButton("close_label", this, [this] { close(false); });
-        Column{bill, Row{noMargin, stretch, quitBtn}}.attachTo(content());
+        Column{billLineList, Row{noMargin, stretch, quitBtn}}.attachTo(content());
     }
 };
 
@@ -144,10 +144,10 @@ QList<FormField> createSummaryFields(const Rows &rows)
         return {createLabelField("deal_record_chosen", QString::number(rows.size()))};
     const auto fieldText = [&](const char *field) { return value(rows[0], field).toString(); };
     QList<FormField> fields{createLabelField("accnt_gridColumn", changedAccountNumber(rows[0]))};
-    const auto change =
+    const auto changedValues =
         fieldText("valueAfter").isEmpty() ? QString() : fieldText("valueBefore") + " → " + fieldText("valueAfter");
     for (const auto &[caption, detail] : {std::pair("name", fieldText("name")),
-                                          {"deal_record_change", change},
+                                          {"deal_record_change", changedValues},
                                           {"deal_record_by", fieldText("createUser")},
                                           {"deal_record_why", fieldText("remark")}})
         if (!detail.isEmpty()) // some servers don't send all fields
@@ -179,16 +179,17 @@ void openResubmitDialog(const Rows &rows, const CompletionHandler &done)
 
 ListView::Table accountChangesTable()
 {
-    auto *from = new DateField, *to = new DateField;
+    auto *fromField = new DateField, *toField = new DateField;
     // The search covers the last week by default, because requests often wait for several days.
     const auto lastWeek = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -7)); };
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     return {.source =
                 [](const ListQuery &query, const ListCallback &answer) {
-                    const auto text = [&](const char *field) { return query.fields[field].toString(); };
+                    const auto conditionText = [&](const char *field) { return query.fields[field].toString(); };
                     AuditFacadeService::listAccountDealRecord(
-                        {}, query.fields["from"].toDateTime(), query.fields["to"].toDateTime(), text("state"),
-                        text("by"), text("auditUser"), text("accntType"), text("type"), answer);
+                        {}, query.fields["from"].toDateTime(), query.fields["to"].toDateTime(), conditionText("state"),
+                        conditionText("by"), conditionText("auditUser"), conditionText("accntType"),
+                        conditionText("type"), answer);
                 },
             .columns = {choiceColumn("state", "status", 80, changeAuditStates, "ar_weishenhe"),
                         codeColumn("type", "deal_record_type", 80, "account_deal_record"),
@@ -202,8 +203,8 @@ ListView::Table accountChangesTable()
                         {"remark", "deal_record_why", 130},
                         {"auditUser", "audit_user", 80},
                         {"auditRemark", "remark", 110}},
-            .search = {{"biz_date", from, "from", {}, lastWeek},
-                       {"to", to, "to", FieldRules{.rangeBegin = {"from"}, .sharesCaption = true}, today},
+            .search = {{"biz_date", fromField, "from", {}, lastWeek},
+                       {"to", toField, "to", FieldRules{.rangeBegin = {"from"}, .sharesCaption = true}, today},
                        {"status", new ChoiceBox(withAllOption(changeAuditStates)), "state"},
                        {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
                        {"deal_record_kind", new ChoiceBox(withAllOption(changedAccountKinds)), "accntType"},

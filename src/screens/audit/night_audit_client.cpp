@@ -103,18 +103,18 @@ SubNightAuditStep::SubNightAuditStep()
 
 void SubNightAuditStep::fetchSteps(const Callback<> &next)
 {
-    const auto failed = showFault(contextWhileOpen());
-    const auto handleSteps = latestStepsRequest([this, failed, next](const AuditResultDto &result) {
+    const auto handleFault = showFault(contextWhileOpen());
+    const auto handleSteps = latestStepsRequest([this, handleFault, next](const AuditResultDto &result) {
         FAuditFacadeService::findAuditReportStatus({contextWhileOpen(),
                                                     [this, result, next](const QString &status) {
                                                         isClosingStarted = status == u"1";
                                                         showSteps(result);
                                                         next();
                                                     }},
-                                                   failed);
+                                                   handleFault);
     });
     FAuditFacadeService::findAuditStepsForAudit(UserManager::getWorkStationCode(), {contextWhileOpen(), handleSteps},
-                                                failed);
+                                                handleFault);
 }
 
 void SubNightAuditStep::showSteps(const AuditResultDto &result)

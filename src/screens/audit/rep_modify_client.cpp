@@ -27,9 +27,9 @@ GridColumn amountColumnFor(const QByteArray &field, const char *title)
 
 void fetchReportRows(const QDateTime &day, const ListCallback &rows)
 {
-    RepJourHistoryCustom example;
-    example.bizDate = day;
-    listRepJourHistoryCustom({}, example, rows);
+    RepJourHistoryCustom reportFilter;
+    reportFilter.bizDate = day;
+    listRepJourHistoryCustom({}, reportFilter, rows);
 }
 
 const RecordStore<RepJourHistoryCustom> reportStore{
@@ -125,16 +125,16 @@ void RepModifyClient::showCorrections()
 
 void RepModifyClient::rebuildReportsOfDay()
 {
-    const auto date = reDate->selectedDate();
-    if (!date.isValid() || date >= DateUtils::bizDate)
+    const auto dayToRebuild = reDate->selectedDate();
+    if (!dayToRebuild.isValid() || dayToRebuild >= DateUtils::bizDate)
         return void(TheAlert::show(Language::text("rep_jour_custom_date_error")));
-    const auto sendRebuildRequest = [this, date] {
-        updateReBuildReport({}, date, {contextWhileOpen(), [this] {
-                                           refresh();
-                                           TheAlert::show(Language::text("rep_jour_custom_reBuild"));
-                                       }});
+    const auto sendRebuildRequest = [this, dayToRebuild] {
+        updateReBuildReport({}, dayToRebuild, {contextWhileOpen(), [this] {
+                                                   refresh();
+                                                   TheAlert::show(Language::text("rep_jour_custom_reBuild"));
+                                               }});
     };
-    if (date == selectedDate->selectedDate() && !changesLabel->text().isEmpty())
+    if (dayToRebuild == selectedDate->selectedDate() && !changesLabel->text().isEmpty())
         TheAlert::confirm(Language::text("rep_jour_custom_lost"), {this, sendRebuildRequest});
     else
         sendRebuildRequest();

@@ -75,7 +75,8 @@ void MealCardReader::handleCardReply(const DeviceReply &reply)
 
 void MealCardReader::findRoomOfCard(const DeviceReply &reply)
 {
-    const Callback<Fault> failed{callbackOwner, [this](const Fault &) { Q_EMIT cardRejected(unknownDoorCardText()); }};
+    const Callback<Fault> rejectCard{callbackOwner,
+                                     [this](const Fault &) { Q_EMIT cardRejected(unknownDoorCardText()); }};
     const IgnoreFailures ignoreFailures;
     const auto cardKind = reply.field(2), cardOrLockNumber = reply.field(3);
     if (cardKind == u"20" || cardKind == u"21" || cardKind == u"22")
@@ -88,15 +89,15 @@ void MealCardReader::findRoomOfCard(const DeviceReply &reply)
                                      if (lock && pauseSeconds > 0 && isReadingContinuously())
                                          readTimer.setInterval(pauseSeconds * intervalUnit);
                                  }},
-                                failed);
+                                rejectCard);
     else if (cardKind == u"23")
         fingLastDoorCardLogByCardno(cardOrLockNumber, {},
                                     {callbackOwner,
                                      [this](const std::optional<DoorcardLog> &card) {
-                                         const auto lastLog = card.value_or(DoorcardLog());
-                                         reportRoomOfGuest(lastLog.rmno, lastLog.accnt);
+                                         const auto lastCardLog = card.value_or(DoorcardLog());
+                                         reportRoomOfGuest(lastCardLog.rmno, lastCardLog.accnt);
                                      }},
-                                    failed);
+                                    rejectCard);
     else
         Q_EMIT cardRejected(Language::text(cardKind.isEmpty() ? "interface_no_data" : "instruct_error"));
 }

@@ -267,7 +267,7 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
 void PackagesBlendClient::continueMealCheck()
 {
     const auto meal = currentGuest->availableMeal();
-    const auto consumeOne = [this, meal] { consumeMeals({{*meal, 1}}); };
+    const auto consumeOnePortion = [this, meal] { consumeMeals({{*meal, 1}}); };
     const Callback<> showRemainingMeals{
         contextWhileOpen(), [this] {
             finishMealCheck(Neutral, roomMessage("meal_shown", currentGuest->rmno, currentGuest->remainingPortions()));
@@ -280,11 +280,11 @@ void PackagesBlendClient::continueMealCheck()
         return currentGuest->meals.isEmpty() ? finishMealCheck(Refused, roomMessage("meal_none", currentGuest->rmno))
                                              : showRemainingMeals();
     case MealCheck::Use:
-        return consumeOne();
+        return consumeOnePortion();
     case MealCheck::ConfirmDepartedGuest:
         TheAlert::show(roomMessage("vuz_guest_checkout_isblending", currentGuest->rmno), Language::infoAlert(),
                        TheAlert::OK | TheAlert::CANCEL, nullptr, {contextWhileOpen(), [=](TheAlert::Button pressed) {
-                                                                      pressed == TheAlert::OK ? consumeOne()
+                                                                      pressed == TheAlert::OK ? consumeOnePortion()
                                                                                               : showRemainingMeals();
                                                                   }});
         return;

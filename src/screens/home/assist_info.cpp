@@ -16,24 +16,24 @@ AssistInfo::AssistInfo()
     : times(new QLabel)
     , map(pushButton("home_map", this, [] { openWebPage(UserManager::instance().hotel->address2); }))
     , contacts(pushButton("home_contacts", this, [] { Views::openClient(StaticConst::CLIENT_CONTACT); }))
-    , clock(61, [this] { timeRefresh(); })
+    , periodicTimeUpdate(61, [this] { timeRefresh(); })
 {
     setStyleClass(times, "muted");
-    Row weather{noMargin};
+    Row weatherRow{noMargin};
     for (int i = 0; i < int(td.size()); ++i) {
         for (auto *label : {&weatherIcons[i], &td[i]}) {
             *label = new QLabel;
             (*label)->hide();
         }
         td[i]->setFont(Theme::font(Theme::Secondary));
-        Column day{noMargin, weatherIcons[i], td[i], stretch};
-        day->setSpacing(0);
-        weather->addLayout(day, 1);
+        Column dayColumn{noMargin, weatherIcons[i], td[i], stretch};
+        dayColumn->setSpacing(0);
+        weatherRow->addLayout(dayColumn, 1);
     }
-    auto *messages = pushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
-    for (auto *link : {messages, contacts, map})
+    auto *messagesButton = pushButton("msg_model", this, [] { Views::openClient(StaticConst::CLIENT_MESSAGE); });
+    for (auto *link : {messagesButton, contacts, map})
         setStyleClass(link, "link");
-    Column{noMargin, times, weather, Row{noMargin, messages, contacts, map, stretch}}.attachTo(this);
+    Column{noMargin, times, weatherRow, Row{noMargin, messagesButton, contacts, map, stretch}}.attachTo(this);
     followLanguage(this, [this] { timeRefresh(); });
 }
 
@@ -43,12 +43,12 @@ void AssistInfo::opened()
     map->setVisible(hotel && parseWebAddress(hotel->address2).isValid());
     contacts->setVisible(Views::hasClient(StaticConst::CLIENT_CONTACT));
     timeRefresh();
-    clock.start();
+    periodicTimeUpdate.start();
     WeatherWeb::getWeatherByName(
         {contextWhileOpen(), [this](const QList<WeatherWeb::ForecastDay> &days) { showWeather(days); }});
 }
 
-void AssistInfo::closed() { clock.stop(); }
+void AssistInfo::closed() { periodicTimeUpdate.stop(); }
 
 void AssistInfo::timeRefresh()
 {

@@ -24,5 +24,5 @@ private:
     QLabel *times;
     std::array<QLabel *, 3> td, weatherIcons;
     QPushButton *map, *contacts;
-    PeriodicTask clock;
+    PeriodicTask periodicTimeUpdate;
 };

@@ -117,17 +117,17 @@ CashInfo::CashInfo()
     setText(imgBtn, "home_float");
     setStyleClass(btnSwitch, "link");
 
-    const auto amountRow = [](const char *caption, QLabel *amountLabel) {
+    const auto createAmountRow = [](const char *caption, QLabel *amountLabel) {
         auto *captionLabel = new QLabel;
         setStyleClass(captionLabel, "muted");
         setText(captionLabel, caption);
         return Row{noMargin, {captionLabel, 1}, amountLabel};
     };
-    auto *title = new QLabel;
-    setText(title, "home_takings");
-    title->setFont(Theme::font(Theme::Body, true));
-    Column{noMargin, title, amountRow("credit_card", label_credit), amountRow("account_view_cash", label_cash),
-           amountRow("other_lable", label_other)}
+    auto *takingsTitle = new QLabel;
+    setText(takingsTitle, "home_takings");
+    takingsTitle->setFont(Theme::font(Theme::Body, true));
+    Column{noMargin, takingsTitle, createAmountRow("credit_card", label_credit),
+           createAmountRow("account_view_cash", label_cash), createAmountRow("other_lable", label_other)}
         .attachTo(takingsPanel);
     takingsPanel->hide();
     auto *body = new QWidget;
@@ -168,7 +168,7 @@ void CashInfo::init()
     refresh();
     if (hasLoadedReports)
         return;
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     ShiftReports::fetchShiftReports({contextWhileOpen(), [this](const QVariantList &reports) {
                                          hasLoadedReports = true;
                                          callout->setReports(reports);
@@ -177,7 +177,7 @@ void CashInfo::init()
 
 void CashInfo::refresh()
 {
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     AccountFacadeService::findCashInfo({contextWhileOpen(), [this](const QString &amounts) { showTakings(amounts); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(),
                                                           {contextWhileOpen(), [this](const QVariant &isOpen) {
@@ -207,8 +207,8 @@ void CashInfo::showTakings(const QString &amounts)
 {
     if (amounts.isNull())
         return;
-    const auto parts = amounts.split(u',');
-    const auto amount = [&](int part) { return Money(parts.value(part).toDouble()); };
+    const auto amountTexts = amounts.split(u',');
+    const auto amount = [&](int part) { return Money(amountTexts.value(part).toDouble()); };
     label_credit->setText(amount(0).toString());
     label_cash->setText((amount(1) + callout->cashFloat()).toString());
     label_other->setText(amount(2).toString());
@@ -223,20 +223,20 @@ void CashInfo::showCashierStatus(bool isOpen)
 
 void CashInfo::toggleCashierStatus()
 {
-    const auto toggle = [this] {
+    const auto sendNewCashierStatus = [this] {
         const bool isOpening = !isCashierOpen;
-        const auto &call = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
-                                     : AccountCashierLogFacadeService::updateCloseCahsier;
-        call({}, UserManager::getUserCode(), UserManager::getWorkStationCode(),
-             QString::number(UserManager::getCashier()), DateUtils::bizDate,
-             {contextWhileOpen(),
-              [this, isOpening] {
-                  showCashierStatus(isOpening);
-                  TheAlert::show(Language::text(isOpening ? "books_opened" : "books_closed"));
-              }},
-             {contextWhileOpen(), [this](const Fault &fault) {
-                  showFault(fault, {this, [this] { refresh(); }});
-              }});
+        const auto &updateCashierStatus = isOpening ? AccountCashierLogFacadeService::updateOpenCahsier
+                                                    : AccountCashierLogFacadeService::updateCloseCahsier;
+        updateCashierStatus({}, UserManager::getUserCode(), UserManager::getWorkStationCode(),
+                            QString::number(UserManager::getCashier()), DateUtils::bizDate,
+                            {contextWhileOpen(),
+                             [this, isOpening] {
+                                 showCashierStatus(isOpening);
+                                 TheAlert::show(Language::text(isOpening ? "books_opened" : "books_closed"));
+                             }},
+                            {contextWhileOpen(), [this](const Fault &fault) {
+                                 showFault(fault, {this, [this] { refresh(); }});
+                             }});
     };
-    PwdCheckView::open(isCashierOpen ? "books_close" : "books_open", {this, toggle});
+    PwdCheckView::open(isCashierOpen ? "books_close" : "books_open", {this, sendNewCashierStatus});
 }

@@ -31,8 +31,8 @@ public:
     {
         setText(slice.name);
         setIcon(colourSwatch(colour));
-        count = QString::number(slice.count);
-        setAccessibleName(slice.name + u' ' + count);
+        countText = QString::number(slice.count);
+        setAccessibleName(slice.name + u' ' + countText);
         updateGeometry();
         update();
     }
@@ -51,20 +51,21 @@ protected:
         QPushButton::paintEvent(event);
         QPainter painter(this);
         painter.setPen(Theme::colour(Theme::Text));
-        painter.drawText(rect().adjusted(0, 0, -Theme::size(Theme::Gap), 0), Qt::AlignRight | Qt::AlignVCenter, count);
+        painter.drawText(rect().adjusted(0, 0, -Theme::size(Theme::Gap), 0), Qt::AlignRight | Qt::AlignVCenter,
+                         countText);
     }
 
 private:
-    int countWidth() const { return fontMetrics().horizontalAdvance(count) + Theme::size(Theme::Gap); }
+    int countWidth() const { return fontMetrics().horizontalAdvance(countText) + Theme::size(Theme::Gap); }
 
-    QString count;
+    QString countText;
 };
 
 class BarWidget : public QWidget
 {
 public:
-    BarWidget(double share, const QColor &colour)
-        : share(share)
+    BarWidget(double filledShare, const QColor &colour)
+        : filledShare(filledShare)
         , colour(colour)
     {
         setMinimumWidth(Theme::size(60));
@@ -74,14 +75,14 @@ protected:
     void paintEvent(QPaintEvent *) override
     {
         QPainter painter(this);
-        const int height = Theme::size(10);
-        const QRect track(0, (this->height() - height) / 2, width(), height);
-        painter.fillRect(track, Theme::colour(Theme::Track));
-        painter.fillRect(QRect(track.topLeft(), QSize(qRound(width() * share), height)), colour);
+        const int barHeight = Theme::size(10);
+        const QRect barBackground(0, (this->height() - barHeight) / 2, width(), barHeight);
+        painter.fillRect(barBackground, Theme::colour(Theme::Track));
+        painter.fillRect(QRect(barBackground.topLeft(), QSize(qRound(width() * filledShare), barHeight)), colour);
     }
 
 private:
-    const double share;
+    const double filledShare;
     const QColor colour;
 };
 
@@ -123,7 +124,7 @@ void DrawPieGraph::setSlices(const QList<RoomChart::Bar> &newSlices, const QList
         }
         auto *entry = static_cast<LegendEntry *>(legend->itemAt(i)->widget());
         entry->setSlice(slices[i], colours.value(i));
-        entry->setChecked(i == selection);
+        entry->setChecked(i == selectedSliceIndex);
     }
     update();
 }
@@ -132,10 +133,10 @@ bool DrawPieGraph::event(QEvent *event)
 {
     if (event->type() != QEvent::ToolTip)
         return QWidget::event(event);
-    const auto *help = static_cast<QHelpEvent *>(event);
-    const int slice = sliceAt(help->pos());
+    const auto *helpEvent = static_cast<QHelpEvent *>(event);
+    const int slice = sliceAt(helpEvent->pos());
     QToolTip::showText(
-        help->globalPos(),
+        helpEvent->globalPos(),
         slice < 0 ? QString() : slices[slice].name + QStringLiteral(": ") + QString::number(slices[slice].count), this);
     return true;
 }
@@ -151,46 +152,46 @@ QRectF DrawPieGraph::circleArea() const
 int DrawPieGraph::sliceAt(QPointF position) const
 {
     const auto offset = position - circleArea().center();
-    double total = 0, sliceEnd = 0;
+    double totalCount = 0, sliceEnd = 0;
     for (const auto &slice : slices)
-        total += slice.count;
-    if (total <= 0 || std::hypot(offset.x(), offset.y()) > circleArea().width() / 2)
+        totalCount += slice.count;
+    if (totalCount <= 0 || std::hypot(offset.x(), offset.y()) > circleArea().width() / 2)
         return -1;
     // Position on the circle from 0 to 1, clockwise from the top as in paintEvent().
     const double fraction = std::fmod(std::atan2(offset.x(), -offset.y()) / (2 * M_PI) + 1, 1);
     for (int i = 0; i < slices.size(); ++i)
-        if ((sliceEnd += slices[i].count / total) > fraction)
+        if ((sliceEnd += slices[i].count / totalCount) > fraction)
             return i;
     return -1;
 }
 
 void DrawPieGraph::paintEvent(QPaintEvent *)
 {
-    double total = 0;
+    double totalCount = 0;
     for (const auto &slice : slices)
-        total += slice.count;
-    if (total <= 0)
+        totalCount += slice.count;
+    if (totalCount <= 0)
         return;
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const auto area = circleArea();
-    double start = 0;
+    double sliceStart = 0;
     for (int i = 0; i < slices.size(); ++i) {
-        const double share = slices[i].count / total;
-        if (share <= 0)
+        const double sliceShare = slices[i].count / totalCount;
+        if (sliceShare <= 0)
             continue;
         const auto colour = colours.value(i);
         painter.setPen(QPen(Theme::colour(Theme::Surface), 1.5));
-        painter.setBrush(selection < 0 || selection == i ? colour : colour.lighter(130));
-        painter.drawPie(area, qRound((90 - (start + share) * 360) * 16), qRound(share * 360 * 16));
-        if (share >= 0.07) {
-            const double angle = (start + share / 2) * 2 * M_PI;
+        painter.setBrush(selectedSliceIndex < 0 || selectedSliceIndex == i ? colour : colour.lighter(130));
+        painter.drawPie(area, qRound((90 - (sliceStart + sliceShare) * 360) * 16), qRound(sliceShare * 360 * 16));
+        if (sliceShare >= 0.07) {
+            const double angle = (sliceStart + sliceShare / 2) * 2 * M_PI;
             QRectF textArea(0, 0, area.width() / 3, area.height() / 5);
             textArea.moveCenter(area.center() + QPointF(std::sin(angle), -std::cos(angle)) * area.width() * 0.34);
             painter.setPen(Theme::textColourOn(painter.brush().color()));
             painter.drawText(textArea, Qt::AlignCenter, QString::number(slices[i].count));
         }
-        start += share;
+        sliceStart += sliceShare;
     }
 }
 
@@ -202,9 +203,9 @@ void DrawPieGraph::mousePressEvent(QMouseEvent *event)
 
 void DrawPieGraph::toggleSlice(int slice)
 {
-    selection = slice == selection ? -1 : slice;
+    selectedSliceIndex = slice == selectedSliceIndex ? -1 : slice;
     setSlices(slices, colours);
-    Q_EMIT selectionChanged(selection);
+    Q_EMIT selectionChanged(selectedSliceIndex);
 }
 
 BarChart::BarChart()

@@ -17,8 +17,8 @@ public:
     explicit DrawPieGraph(int legendRows);
 
     void setSlices(const QList<RoomChart::Bar> &slices, const QList<QColor> &colours);
-    int selectedSlice() const { return selection; }
-    QString selectedName() const { return selection < 0 ? QString() : slices.value(selection).name; }
+    int selectedSlice() const { return selectedSliceIndex; }
+    QString selectedName() const { return selectedSliceIndex < 0 ? QString() : slices.value(selectedSliceIndex).name; }
 
 Q_SIGNALS:
     void selectionChanged(int slice); // negative if no slice is selected
@@ -38,7 +38,7 @@ private:
     QGridLayout *legend;
     QList<RoomChart::Bar> slices;
     QList<QColor> colours;
-    int selection = -1;
+    int selectedSliceIndex = -1;
 };
 
 // Horizontal bars with names and numbers, below a heading.

@@ -36,34 +36,35 @@ class SyncNotice : public QWidget
 
 public:
     explicit SyncNotice(std::function<void()> onRetry)
-        : warning(new QLabel)
-        , text(new QLabel)
-        , reason(new QLabel)
-        , bar(new QProgressBar)
-        , retry(new QPushButton)
+        : warningIcon(new QLabel)
+        , messageLabel(new QLabel)
+        , reasonLabel(new QLabel)
+        , progressBar(new QProgressBar)
+        , retryButton(new QPushButton)
     {
-        auto *card = new QFrame;
-        setStyleClass(card, "card");
-        card->setFixedWidth(Theme::size(460));
-        warning->setPixmap(icon("warning", Theme::Warning).pixmap(Theme::size(32)));
-        setStyleClass(text, "title");
-        text->setWordWrap(true);
-        setStyleClass(reason, "muted");
-        reason->setWordWrap(true);
-        bar->setRange(0, 100);
-        setStyleClass(retry, "primary");
-        setText(retry, "try_again");
-        connect(retry, &QPushButton::clicked, this, onRetry);
-        Column inside{Row{noMargin, warning, {Column{noMargin, text, reason}, 1}}, bar, Row{noMargin, stretch, retry}};
+        auto *noticeFrame = new QFrame;
+        setStyleClass(noticeFrame, "card");
+        noticeFrame->setFixedWidth(Theme::size(460));
+        warningIcon->setPixmap(icon("warning", Theme::Warning).pixmap(Theme::size(32)));
+        setStyleClass(messageLabel, "title");
+        messageLabel->setWordWrap(true);
+        setStyleClass(reasonLabel, "muted");
+        reasonLabel->setWordWrap(true);
+        progressBar->setRange(0, 100);
+        setStyleClass(retryButton, "primary");
+        setText(retryButton, "try_again");
+        connect(retryButton, &QPushButton::clicked, this, onRetry);
+        Column noticeContent{Row{noMargin, warningIcon, {Column{noMargin, messageLabel, reasonLabel}, 1}}, progressBar,
+                             Row{noMargin, stretch, retryButton}};
         const int margin = Theme::size(2 * Theme::Gap);
-        inside->setContentsMargins(margin, margin, margin, margin);
-        inside.attachTo(card);
-        Column{stretch, Row{stretch, card, stretch}, stretch}.attachTo(this);
+        noticeContent->setContentsMargins(margin, margin, margin, margin);
+        noticeContent.attachTo(noticeFrame);
+        Column{stretch, Row{stretch, noticeFrame, stretch}, stretch}.attachTo(this);
     }
 
     void showProgress(int percent)
     {
-        bar->setValue(percent);
+        progressBar->setValue(percent);
         showMessage("basic:local_store_loading", {});
     }
     void showDelay() { showMessage("basic:local_store_loading", Language::text("home_sync_slow")); }
@@ -72,20 +73,20 @@ public:
 private:
     void showMessage(const QString &key, const QString &details)
     {
-        setText(text, key);
-        reason->setText(details);
+        setText(messageLabel, key);
+        reasonLabel->setText(details);
         const bool failed = !details.isNull();
-        bar->setHidden(failed);
-        for (auto *part : std::initializer_list<QWidget *>{warning, reason, retry})
+        progressBar->setHidden(failed);
+        for (auto *part : std::initializer_list<QWidget *>{warningIcon, reasonLabel, retryButton})
             part->setVisible(failed);
         show();
         if (failed)
-            retry->setFocus();
+            retryButton->setFocus();
     }
 
-    QLabel *warning, *text, *reason;
-    QProgressBar *bar;
-    QPushButton *retry;
+    QLabel *warningIcon, *messageLabel, *reasonLabel;
+    QProgressBar *progressBar;
+    QPushButton *retryButton;
 };
 
 HomeClient::HomeClient()
@@ -97,12 +98,12 @@ HomeClient::HomeClient()
 {
     setRefreshEnable(true);
     syncNotice->hide();
-    Row panels{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
-    panels->setSpacing(Theme::size(3 * Theme::Gap));
+    Row panelRow{noMargin, {twoChart, 1}, Column{noMargin, cashInfo, new AssistInfo, stretch}};
+    panelRow->setSpacing(Theme::size(3 * Theme::Gap));
     // If the window is too low for this height, for example on a small screen, the page scrolls.
     mainDataGrid->setMinimumHeight(Theme::size(240));
     auto *page = new QWidget;
-    Column{noMargin, {mainDataGrid, 1}, panels}.attachTo(page);
+    Column{noMargin, {mainDataGrid, 1}, panelRow}.attachTo(page);
     dayPanels = makeScrollArea(page);
     Column{menu, {dayPanels, 1}, {syncNotice, 1}}.attachTo(this);
 }

@@ -85,21 +85,21 @@ const struct
 
 QLabel *buildTabContent(CardButton *tab, const char *caption, const char *iconName)
 {
-    auto *count = new QLabel, *title = new QLabel, *picture = new QLabel;
-    picture->setPixmap(icon(iconName, Theme::TextMuted).pixmap(Theme::size(24)));
-    setText(title, caption);
+    auto *countLabel = new QLabel, *titleLabel = new QLabel, *iconLabel = new QLabel;
+    iconLabel->setPixmap(icon(iconName, Theme::TextMuted).pixmap(Theme::size(24)));
+    setText(titleLabel, caption);
     setTextProperty(tab, "accessibleName", caption);
-    setStyleClass(title, "muted");
-    setStyleClass(count, "figure");
-    Column texts{noMargin, count, title};
+    setStyleClass(titleLabel, "muted");
+    setStyleClass(countLabel, "figure");
+    Column texts{noMargin, countLabel, titleLabel};
     texts->setSpacing(0);
-    Row content{picture, {texts, 1}};
+    Row content{iconLabel, {texts, 1}};
     const int gap = Theme::size(Theme::Gap);
     content->setContentsMargins(2 * gap, gap / 2, gap, gap);
     content->setSpacing(2 * gap);
     tab->setContent(content);
     tab->setCheckable(true);
-    return count;
+    return countLabel;
 }
 
 } // namespace
@@ -112,7 +112,7 @@ MainDataGrid::MainDataGrid()
 {
     Row tabRow{noMargin};
     for (int i = 0; i < listCount; ++i) {
-        auto *list = new ListView({
+        auto *dailyList = new ListView({
             .source =
                 [i](const ListQuery &, const Callback<Container> &show) {
                     FMasterFacadeService::listReserve1({}, {}, 1, -1, i + 1, {}, show);
@@ -125,29 +125,29 @@ MainDataGrid::MainDataGrid()
                 },
         });
         if (i == DueToArrive)
-            list->grid->setRowColour([](const QVariant &row, const QColor &plain) {
+            dailyList->grid->setRowColour([](const QVariant &row, const QColor &plain) {
                 return isOverdue(row, DeskDates::current()) ? Theme::colour(Theme::Overdue) : plain;
             });
-        connect(list->grid, &Grid::picked, this, [i](const QVariant &row) {
+        connect(dailyList->grid, &Grid::picked, this, [i](const QVariant &row) {
             openStay(value(row, "accnt").toDouble(),
                      i == DueToLeave ? StayScreenChoice::InHouse : StayScreenChoice::Any);
         });
         auto *tab = new CardButton("count");
-        auto *count = buildTabContent(tab, lists[i].title, lists[i].icon);
+        auto *countLabel = buildTabContent(tab, lists[i].title, lists[i].icon);
         // A button group would let Tab reach only one of the buttons.
         connect(tab, &QPushButton::clicked, this, [this, i] {
-            const bool isListChanged = i != homeScreenList;
+            const bool isOtherListSelected = i != homeScreenList;
             showList(i);
-            if (isListChanged)
+            if (isOtherListSelected)
                 init();
         });
-        connect(list, &ListView::rowsChanged, this, [this, i, count, list] {
-            count->setText(QString::number(countEntries(DailyList(i), list->grid->rows())));
+        connect(dailyList, &ListView::rowsChanged, this, [this, i, countLabel, dailyList] {
+            countLabel->setText(QString::number(countEntries(DailyList(i), dailyList->grid->rows())));
             updateLastDayTips();
         });
         tabRow->addWidget(tab, 1);
-        stack->addWidget(list);
-        pages[i] = {tab, count, list};
+        stack->addWidget(dailyList);
+        pages[i] = {tab, countLabel, dailyList};
     }
     connect(allListsButton, &QPushButton::clicked, this,
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(homeScreenList)); });

@@ -27,14 +27,14 @@ MarqueeClient::MarqueeClient()
 
 QVariantList MarqueeClient::activeAnnouncements(const QVariantList &rows, const QDateTime &now)
 {
-    auto current = rows;
-    current.removeIf([&](const QVariant &row) {
-        const auto second = now.toSecsSinceEpoch();
+    auto activeRows = rows;
+    activeRows.removeIf([&](const QVariant &row) {
+        const auto nowInSeconds = now.toSecsSinceEpoch();
         const auto begin = value(row, "timestamp").toDouble(), lifetime = value(row, "timeToLive").toDouble();
-        return !value(row, "header").toString().contains(u"MARQUEE") || second < qint64(begin / 1000) ||
-               second > qint64((begin + lifetime) / 1000);
+        return !value(row, "header").toString().contains(u"MARQUEE") || nowInSeconds < qint64(begin / 1000) ||
+               nowInSeconds > qint64((begin + lifetime) / 1000);
     });
-    return current;
+    return activeRows;
 }
 
 QString MarqueeClient::announcementText(const QVariantList &rows)
@@ -51,15 +51,16 @@ QString MarqueeClient::announcementText(const QVariantList &rows)
 void MarqueeClient::getMarqueeData()
 {
     auto *owner = UserManager::sessionContext();
-    const IgnoreFailures background;
-    const auto now = QString::number(DateUtils::serverTime().toMSecsSinceEpoch());
+    const IgnoreFailures ignoreFailures;
+    const auto nowInMilliseconds = QString::number(DateUtils::serverTime().toMSecsSinceEpoch());
     FCommonFacadeService::listBySyslistMeta(
-        {}, "listMarqueeData", "timestamp <= " + now + " AND (timestamp+time_to_live) >= " + now,
+        {}, "listMarqueeData",
+        "timestamp <= " + nowInMilliseconds + " AND (timestamp+time_to_live) >= " + nowInMilliseconds,
         {owner, [this](const QVariantList &answer) {
-             const auto found = activeAnnouncements(answer, DateUtils::serverTime());
-             if (found == announcements && found.isEmpty() == isHidden())
+             const auto newAnnouncements = activeAnnouncements(answer, DateUtils::serverTime());
+             if (newAnnouncements == announcements && newAnnouncements.isEmpty() == isHidden())
                  return;
-             announcements = found;
+             announcements = newAnnouncements;
              EventLocator::dispatchEvent(EventTypes::MARQUEE, !announcements.isEmpty());
              complete();
          }});
@@ -67,19 +68,19 @@ void MarqueeClient::getMarqueeData()
 
 MarqueeClient::Movement MarqueeClient::computeMovement(const QString &mode, int durationTime, QSize area, QSize text)
 {
-    constexpr int edge = 6, referenceLength = 600;
+    constexpr int edgeMargin = 6, referenceLength = 600;
     const bool isHorizontal = mode.startsWith(u'h');
-    const int length = isHorizontal ? text.width() : text.height(),
+    const int textLength = isHorizontal ? text.width() : text.height(),
               areaLength = isHorizontal ? area.width() : area.height();
-    const int crossPosition = isHorizontal ? (area.height() - text.height()) / 2 : edge / 2;
+    const int crossPosition = isHorizontal ? (area.height() - text.height()) / 2 : edgeMargin / 2;
     const auto textPosition = [&](int position) {
         return isHorizontal ? QPoint(position, crossPosition) : QPoint(crossPosition, position);
     };
-    Movement pass{textPosition(edge - length), textPosition(areaLength - edge),
-                  qRound(double(durationTime) * std::max(referenceLength, length) / referenceLength)};
+    Movement movement{textPosition(edgeMargin - textLength), textPosition(areaLength - edgeMargin),
+                      qRound(double(durationTime) * std::max(referenceLength, textLength) / referenceLength)};
     if (mode != u"hlr" && mode != u"vtb")
-        std::swap(pass.from, pass.to);
-    return pass;
+        std::swap(movement.from, movement.to);
+    return movement;
 }
 
 void MarqueeClient::complete()
@@ -100,10 +101,10 @@ void MarqueeClient::complete()
     animation->stop();
     if (announcements.isEmpty())
         return;
-    const auto pass = computeMovement(mode, durationTime, size(), text->size());
-    animation->setStartValue(pass.from);
-    animation->setEndValue(pass.to);
-    animation->setDuration(pass.duration);
+    const auto movement = computeMovement(mode, durationTime, size(), text->size());
+    animation->setStartValue(movement.from);
+    animation->setEndValue(movement.to);
+    animation->setDuration(movement.duration);
     animation->start();
 }
 

@@ -37,37 +37,38 @@ QString messageHtml(const QVariant &row)
 } // namespace
 
 MessagesClient::MessagesClient()
-    : pages(new ButtonBar({"no_deal", "yes_deal"}))
-    , messages(new Grid({{.title = "datetime", .width = 150, .text = messageTime},
-                         {"header", "title", 130},
-                         {"body", "message_body", 480, GridColumn::Message, {}, messageHtml},
-                         {"createUser", "message_from", 90},
-                         {.title = "status", .width = 80, .text = messageStatusText}}))
+    : pageButtons(new ButtonBar({"no_deal", "yes_deal"}))
+    , messageGrid(new Grid({{.title = "datetime", .width = 150, .text = messageTime},
+                            {"header", "title", 130},
+                            {"body", "message_body", 480, GridColumn::Message, {}, messageHtml},
+                            {"createUser", "message_from", 90},
+                            {.title = "status", .width = 80, .text = messageStatusText}}))
     , doMessageBtn(pushButton("message_mark_done", this,
-                              [this] { MessageCentre::getInstance().markHandled(messages->selectedItems()); }))
+                              [this] { MessageCentre::getInstance().markHandled(messageGrid->selectedItems()); }))
     , btnclear(pushButton("clear", this, [] { MessageCentre::getInstance().deleteDoneMessages(); }))
     , incompleteWarning(new QLabel)
 {
     setRefreshEnable(true);
-    messages->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    messageGrid->setSelectionMode(QAbstractItemView::ExtendedSelection);
     // Reminders, guests' messages and colleagues' messages have separate sequences of ids.
-    messages->setIdentity(
+    messageGrid->setIdentity(
         [](const QVariant &message) { return message.typeName() + valueToText(value(message, "id")); });
     setStyleClass(doMessageBtn, "primary");
     setStyleClass(incompleteWarning, "warning");
     setText(incompleteWarning, "messages_not_all");
-    connect(pages, &ButtonBar::changed, this, [this] {
-        messages->setRows({});
+    connect(pageButtons, &ButtonBar::changed, this, [this] {
+        messageGrid->setRows({});
         showMessages();
     });
     connect(&MessageCentre::getInstance(), &MessageCentre::changed, this, &MessagesClient::showMessages);
-    Column{Row{noMargin, pages, incompleteWarning, stretch, doMessageBtn, btnclear}, {messages, 1}}.attachTo(this);
+    Column{Row{noMargin, pageButtons, incompleteWarning, stretch, doMessageBtn, btnclear}, {messageGrid, 1}}.attachTo(
+        this);
     followLanguage(this, [this] { showMessages(); });
 }
 
 void MessagesClient::opened()
 {
-    messages->setFocus();
+    messageGrid->setFocus();
     refresh();
 }
 
@@ -76,18 +77,18 @@ void MessagesClient::refresh() { MessageCentre::getInstance().fetchMessages(); }
 void MessagesClient::showMessages()
 {
     const auto &centre = MessageCentre::getInstance();
-    const bool isPending = pages->selectedIndex() == Pending;
+    const bool isPending = pageButtons->selectedIndex() == Pending;
     const auto setCaption = [&](int page, const char *key, qsizetype count) {
-        pages->button(page)->setText(LanguageUtil::getMessage(Language::text(key), count));
+        pageButtons->button(page)->setText(LanguageUtil::getMessage(Language::text(key), count));
     };
     setCaption(Pending, "message_pending", centre.pending().size());
     setCaption(Done, "message_done", centre.done().size());
     // A late reply may replace the rows just before the user presses the button again. If another message were selected
     // then, the user would handle it by mistake. So the first row is only selected if none was selected before.
-    const bool isNothingSelected = !messages->currentIndex().isValid();
-    messages->setRows(isPending ? centre.pending() : centre.done());
+    const bool isNothingSelected = !messageGrid->currentIndex().isValid();
+    messageGrid->setRows(isPending ? centre.pending() : centre.done());
     if (isNothingSelected)
-        messages->selectRow(0);
+        messageGrid->selectRow(0);
     doMessageBtn->setVisible(isPending);
     btnclear->setHidden(isPending);
     incompleteWarning->setHidden(centre.isLastRefreshComplete());

@@ -18,8 +18,8 @@ public:
 private:
     void showMessages();
 
-    ButtonBar *pages;
-    Grid *messages;
+    ButtonBar *pageButtons;
+    Grid *messageGrid;
     QPushButton *doMessageBtn, *btnclear;
     QLabel *incompleteWarning;
 };

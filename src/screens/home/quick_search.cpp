@@ -79,7 +79,7 @@ void QuickSearch::search()
 {
     isSearchPending = false;
     searchDelay.stop();
-    const BackgroundScope background(Callback<Fault>(this, [this](const Fault &fault) {
+    const BackgroundScope backgroundScope(Callback<Fault>(this, [this](const Fault &fault) {
         // The queued keys are discarded, because it is unknown whether the guest exists.
         if (std::exchange(typeAheadPause, {}))
             TypeAhead::ignoreKeysUntilPause(faultText(fault));
@@ -88,9 +88,9 @@ void QuickSearch::search()
         text(), {this, latestSearch([this, searchText = text()](const std::optional<SmartDto> &answer) {
                      shownSearchText = searchText;
                      isSearchPending = !hasFocus(); // repeats the search when the user comes back to the field
-                     const auto found = answer ? FrontDesk::mergeRoomSharers(answer->lm) : QVariantList();
-                     showResults(found);
-                     handleQueuedKeys(found);
+                     const auto foundStays = answer ? FrontDesk::mergeRoomSharers(answer->lm) : QVariantList();
+                     showResults(foundStays);
+                     handleQueuedKeys(foundStays);
                  })});
 }
 
@@ -115,9 +115,10 @@ void QuickSearch::handleQueuedKeys(const QVariantList &found)
 bool QuickSearch::event(QEvent *event)
 {
     if (event->type() == QEvent::ShortcutOverride && dropDown->isOpen()) {
-        const auto &key = *static_cast<QKeyEvent *>(event);
-        if (key.modifiers() == Qt::AltModifier && key.key() != Qt::Key_Alt) {
-            TypeAhead::reportUnavailableAction(QKeySequence(key.keyCombination()).toString(QKeySequence::NativeText));
+        const auto &keyEvent = *static_cast<QKeyEvent *>(event);
+        if (keyEvent.modifiers() == Qt::AltModifier && keyEvent.key() != Qt::Key_Alt) {
+            TypeAhead::reportUnavailableAction(
+                QKeySequence(keyEvent.keyCombination()).toString(QKeySequence::NativeText));
             event->accept();
             return true;
         }
@@ -138,9 +139,9 @@ void QuickSearch::showResults(const QVariantList &found)
     });
     resultGrid->setRows(found);
     resultGrid->selectRow(0);
-    const int lines = std::min<int>(maxRows, int(found.size()));
+    const int visibleRowCount = std::min<int>(maxRows, int(found.size()));
     resultGrid->setFixedHeight(resultGrid->horizontalHeader()->sizeHint().height() +
-                               lines * resultGrid->verticalHeader()->defaultSectionSize() + 4);
+                               visibleRowCount * resultGrid->verticalHeader()->defaultSectionSize() + 4);
     dropDown->open();
 }
 

@@ -53,8 +53,8 @@ public:
 
         const auto &stay = item.data;
         const auto createLabel = [](const QString &text) { return new ElidedLabel(text); };
-        const auto day = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };
-        const auto room = firstFilledField(stay, {"masterBase.rmno"});
+        const auto dateText = [&](const char *field) { return DateUtils::formatDate(value(stay, field)); };
+        const auto roomNumber = firstFilledField(stay, {"masterBase.rmno"});
         auto *title = createLabel(item.label);
         auto *unsavedMark = new QLabel(QStringLiteral("*")), *unsavedText = new QLabel;
         setStyleClass(title, "title");
@@ -62,23 +62,23 @@ public:
         setStyleClass(unsavedText, "error");
         unsavedMark->setFont(Theme::font(Theme::LargeTitle, true));
         setStyleClass(unsavedMark, "error");
-        auto *roomLine =
-            createLabel(room.isEmpty() ? room : room + u' ' + firstFilledField(stay, {"masterBase.rmtype"}));
+        auto *roomLine = createLabel(
+            roomNumber.isEmpty() ? roomNumber : roomNumber + u' ' + firstFilledField(stay, {"masterBase.rmtype"}));
 
         Form details{"tray_guest_name",
                      createLabel(firstFilledField(stay, {"masterGuest.name"})),
                      "tray_guest_arr",
-                     createLabel(day("masterBase.arr")),
+                     createLabel(dateText("masterBase.arr")),
                      br,
                      "tray_guest_mobile",
                      createLabel(firstFilledField(stay, {"masterGuest.mobile", "masterBase.mobile"})),
                      "tray_guest_dep",
-                     createLabel(day("masterBase.dep"))};
+                     createLabel(dateText("masterBase.dep"))};
         details->measures.paddingRight = 5; // aligns the columns of all cards
-        Column lines{Row{noMargin, {title, 1}, roomLine, unsavedMark, unsavedText, spacing(Theme::IconButton)},
-                     details};
-        lines->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6), Theme::size(6));
-        setContent(lines);
+        Column cardContent{Row{noMargin, {title, 1}, roomLine, unsavedMark, unsavedText, spacing(Theme::IconButton)},
+                           details};
+        cardContent->setContentsMargins(Theme::size(2 * Theme::Gap), Theme::size(6), Theme::size(6), Theme::size(6));
+        setContent(cardContent);
         for (auto *mark : {unsavedMark, unsavedText})
             mark->setHidden(item.isSaved);
         roomLine->setHidden(item.isResrv);
@@ -86,13 +86,14 @@ public:
         discardButton = new QToolButton(this);
         discardButton->setIcon(::icon("close"));
         setTip(discardButton, "tray_give_up");
-        discardButton->setFocusPolicy(Qt::NoFocus); // so that the arrow keys move from card to card
+        discardButton->setFocusPolicy(Qt::NoFocus); // the arrow keys move from card to card, skipping this button
         connect(discardButton, &QToolButton::clicked, this, [this, item] {
-            const auto remove = [id = item.id] { TrayManager::getInstance().removeTray(id); };
+            const auto removeFromTray = [id = item.id] { TrayManager::getInstance().removeTray(id); };
             if (item.isSaved)
-                remove();
+                removeFromTray();
             else
-                TheAlert::confirm(LanguageUtil::getMessage(Language::text("tray_discard"), item.label), {this, remove});
+                TheAlert::confirm(LanguageUtil::getMessage(Language::text("tray_discard"), item.label),
+                                  {this, removeFromTray});
         });
     }
 
@@ -136,17 +137,17 @@ TrayPanel::TrayPanel(QWidget *owner)
     scrollArea = makeScrollArea(cardArea);
     scrollArea->setMinimumWidth(Theme::size(440)); // the buttons below need this width in some languages
 
-    Row buttons{noMargin};
+    Row buttonRow{noMargin};
     for (const auto &screen : screens) {
         auto *button = makeMenuEntry(screen.caption, icon(screen.icon, Theme::Accent));
         connect(button, &QPushButton::clicked, this, [this, &screen] {
             if (openScreen(screen.screenKey))
                 close(false);
         });
-        buttons->addWidget(button, 1);
+        buttonRow->addWidget(button, 1);
         screenButtons.append({screen.screenKey, button});
     }
-    Column{scrollArea, buttons}.attachTo(content());
+    Column{scrollArea, buttonRow}.attachTo(content());
     connect(&TrayManager::getInstance(), &TrayManager::itemsChanged, this, [this] {
         if (openFlag())
             showCards();

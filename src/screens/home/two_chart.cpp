@@ -37,11 +37,11 @@ GridColumn numberColumn(const QByteArray &field, const char *title)
     return column;
 }
 
-QString typeChartTitle(const DrawPieGraph *pie, const char *all)
+QString typeChartTitle(const DrawPieGraph *pie, const char *allTypesTitle)
 {
     const auto selectedName = pie->selectedName();
     return LanguageUtil::getMessage(Language::text("home_by_type"),
-                                    selectedName.isEmpty() ? Language::text(all) : selectedName);
+                                    selectedName.isEmpty() ? Language::text(allTypesTitle) : selectedName);
 }
 
 } // namespace
@@ -66,10 +66,10 @@ TwoChart::TwoChart()
 {
     detailView->setIdentity("rsvIndex");
     detailView->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Ignored); // the list is as high as the charts
-    auto *toggle = new QToolButton;
-    toggle->setIcon(icon("move"));
-    toggle->setAutoRaise(true);
-    setTip(toggle, "home_toggle");
+    auto *houseStatusButton = new QToolButton;
+    houseStatusButton->setIcon(icon("move"));
+    houseStatusButton->setAutoRaise(true);
+    setTip(houseStatusButton, "home_toggle");
     const auto createPage = [](DrawPieGraph *pie, BarChart *bars) {
         auto *page = new QWidget;
         Row row{noMargin, {pie, 2}, {bars, 1}};
@@ -80,7 +80,7 @@ TwoChart::TwoChart()
     stack->addWidget(createPage(pie, pand));
     stack->addWidget(createPage(ratecodecategory, ratecodepand));
     stack->addWidget(detailView);
-    Column{noMargin, Row{noMargin, tab, toggle, stretch, selDate}, {stack, 1}}.attachTo(body);
+    Column{noMargin, Row{noMargin, tab, houseStatusButton, stretch, selDate}, {stack, 1}}.attachTo(body);
     Column{noMargin, body}.attachTo(this);
     body->hide();
 
@@ -89,12 +89,12 @@ TwoChart::TwoChart()
         if (!openFlag())
             return;
         // The user isn't waiting for this, so failures are ignored. The next reload tries again.
-        const IgnoreFailures background;
+        const IgnoreFailures ignoreFailures;
         const int view = tab->selectedIndex();
         view == Rooms ? getHousePre() : view == Rates ? getRates() : getHouseStatus();
     });
     connect(tab, &ButtonBar::changed, this, [this](int view) { showView(View(view)); });
-    connect(toggle, &QToolButton::clicked, this, [this] {
+    connect(houseStatusButton, &QToolButton::clicked, this, [this] {
         if (UserManager::checkAuthAndAlert("rsv!map"))
             showView(tab->selectedIndex() == House ? Rooms : House);
     });
@@ -125,7 +125,7 @@ void TwoChart::init()
         return;
     if (mode != roomStaClassLast) {
         roomStaClassLast = mode;
-        const IgnoreFailures background;
+        const IgnoreFailures ignoreFailures;
         FRoomFacadeService::selectIsTrue(mode->setValue, {}, {this, [this](const std::optional<RoomStaClass> &found) {
                                                                   if (found)
                                                                       tileStyle = *found;
@@ -174,7 +174,7 @@ void TwoChart::drawRooms()
 
 void TwoChart::getRoomTypes()
 {
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     FRoomFacadeService::selectRoomTypeIndex(
         {}, pie->selectedSlice(),
         {contextWhileOpen(), latestTypes([this](const QVariantList &rows) {
@@ -185,14 +185,14 @@ void TwoChart::getRoomTypes()
 
 void TwoChart::getRates()
 {
-    const auto name = [](const QString &code) {
+    const auto categoryName = [](const QString &code) {
         const auto category = LocalDBUtil::getCodeBaseByKeyCode(CATEGORIES, code);
         return category ? localizedValue(QVariant::fromValue(*category), "descript|descriptEn").toString() : code;
     };
     FRoomFacadeService::selectCodeRateCodeCategoryIndex(
-        {}, {contextWhileOpen(), latestRates([this, name](const QVariantList &rows) {
+        {}, {contextWhileOpen(), latestRates([this, categoryName](const QVariantList &rows) {
                  ratecodecategory->setSlices(
-                     RoomChart::createSlices(rows, maxCategories, name, Language::text("other_lable")),
+                     RoomChart::createSlices(rows, maxCategories, categoryName, Language::text("other_lable")),
                      categoryColours());
              })});
     getRateTypes();
@@ -200,7 +200,7 @@ void TwoChart::getRates()
 
 void TwoChart::getRateTypes()
 {
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     FRoomFacadeService::selectCodeRateRmtypeIndex(
         {}, ratecodecategory->selectedSlice(),
         {contextWhileOpen(), latestRateTypes([this](const QVariantList &rows) {

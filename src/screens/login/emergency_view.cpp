@@ -22,7 +22,7 @@ EmergencyView::EmergencyView()
     , status(new QLabel)
     , databaseButtons(new ButtonBar({"basic:official", "basic:training"}))
     , exportList(new Grid({{"name", "basic:emergency_treatment", 320}}))
-    , back(createBackButton("basic:back_label"))
+    , backButton(createBackButton("basic:back_label"))
 {
     title->setFont(Theme::font(Theme::Title, true));
     status->setWordWrap(true);
@@ -32,7 +32,7 @@ EmergencyView::EmergencyView()
     setStyleClass(saveAs, "primary");
     connect(exportList, &Grid::picked, this, &EmergencyView::saveSelectedList);
     connect(databaseButtons, &ButtonBar::changed, this, &EmergencyView::showDatabase);
-    const Row head{noMargin, {title, 1}, databaseButtons}, buttons{{saveAs, 2}, {back, 1}};
+    const Row head{noMargin, {title, 1}, databaseButtons}, buttons{{saveAs, 2}, {backButton, 1}};
     Column{noMargin, head, status, {exportList, 1}, buttons, spacing(Theme::size(Theme::Gap))}.attachTo(this);
 }
 
@@ -42,7 +42,7 @@ void EmergencyView::opened()
     databaseButtons->setSelectedIndex(0);
     showDatabase();
     if (!exportList->isEnabled()) // otherwise the focus would stay in the login form
-        back->setFocus();
+        backButton->setFocus();
 }
 
 void EmergencyView::closed()
@@ -53,17 +53,17 @@ void EmergencyView::closed()
 
 void EmergencyView::showDatabase()
 {
-    const bool training = databaseButtons->selectedIndex() == 1;
-    const auto path = EmergencyPlanUtil::archivePath(hotel, training);
-    const QFileInfo file(path);
-    const bool isOn = EmergencyPlanUtil::downloadInterval(hotel, training) > 0;
+    const bool isTraining = databaseButtons->selectedIndex() == 1;
+    const auto archiveFilePath = EmergencyPlanUtil::archivePath(hotel, isTraining);
+    const QFileInfo archiveFile(archiveFilePath);
+    const bool isDownloadEnabled = EmergencyPlanUtil::downloadInterval(hotel, isTraining) > 0;
     title->setText(BasicLanguage::text("emergency_treatment") +
-                   QStringLiteral(" (%1)").arg(BasicLanguage::text(training ? "training" : "official")));
-    status->setText(!isOn           ? BasicLanguage::text("not_open_emergency_set")
-                    : file.exists() ? BasicLanguage::text("system_last_sync") +
-                                          DateUtils::format(file.lastModified(), "YYYY-MM-DD JJ:NN:SS")
-                                    : BasicLanguage::text("action_opened_but_not_data"));
-    listArchive = isOn ? EmergencyPlanUtil::decryptoFile(path) : ZipFile();
+                   QStringLiteral(" (%1)").arg(BasicLanguage::text(isTraining ? "training" : "official")));
+    status->setText(!isDownloadEnabled     ? BasicLanguage::text("not_open_emergency_set")
+                    : archiveFile.exists() ? BasicLanguage::text("system_last_sync") +
+                                                 DateUtils::format(archiveFile.lastModified(), "YYYY-MM-DD JJ:NN:SS")
+                                           : BasicLanguage::text("action_opened_but_not_data"));
+    listArchive = isDownloadEnabled ? EmergencyPlanUtil::decryptoFile(archiveFilePath) : ZipFile();
     QVariantList rows;
     for (const auto &entry : listArchive.names())
         rows << QVariantMap{{"entry", entry}, {"name", EmergencyPlanUtil::listTitle(entry)}};
@@ -77,25 +77,27 @@ void EmergencyView::showDatabase()
 
 void EmergencyView::saveSelectedList()
 {
-    const auto row = exportList->selectedItem();
-    if (!row.isValid())
+    const auto selectedList = exportList->selectedItem();
+    if (!selectedList.isValid())
         return;
-    const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    auto *dialog =
-        new QFileDialog(this, BasicLanguage::text("synchronous_data_save_as"),
-                        documents.filePath(FileUtil::safeName(value(row, "name").toString()) + ".csv"), "*.csv");
+    const QDir documentsFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    auto *dialog = new QFileDialog(
+        this, BasicLanguage::text("synchronous_data_save_as"),
+        documentsFolder.filePath(FileUtil::safeName(value(selectedList, "name").toString()) + ".csv"), "*.csv");
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix("csv");
-    connect(dialog, &QFileDialog::fileSelected, this, [this, entry = value(row, "entry").toString()](QString path) {
-        if (!path.endsWith(u".csv"))
-            path += ".csv";
-        const auto content = listArchive.content(entry);
-        QSaveFile file(path);
-        if (content && file.open(QFile::WriteOnly) && file.write(*content) == content->size() && file.commit())
-            QDesktopServices::openUrl(QUrl::fromLocalFile(path));
-        else
-            TheAlert::show(BasicLanguage::text("fault_synchronous_data_save_as"), BasicLanguage::text("warning_alert"));
-    });
+    connect(dialog, &QFileDialog::fileSelected, this,
+            [this, entry = value(selectedList, "entry").toString()](QString path) {
+                if (!path.endsWith(u".csv"))
+                    path += ".csv";
+                const auto content = listArchive.content(entry);
+                QSaveFile file(path);
+                if (content && file.open(QFile::WriteOnly) && file.write(*content) == content->size() && file.commit())
+                    QDesktopServices::openUrl(QUrl::fromLocalFile(path));
+                else
+                    TheAlert::show(BasicLanguage::text("fault_synchronous_data_save_as"),
+                                   BasicLanguage::text("warning_alert"));
+            });
     dialog->open();
 }

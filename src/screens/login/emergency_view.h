@@ -27,5 +27,5 @@ private:
     QLabel *title, *status;
     ButtonBar *databaseButtons;
     Grid *exportList;
-    QPushButton *back;
+    QPushButton *backButton;
 };

@@ -105,7 +105,7 @@ LoginForm::LoginForm()
     });
     connect(&UpdateChain::getInstance(), &UpdateChain::progressChanged, this, &LoginForm::continueLogin);
 
-    const auto captionedField = [](const char *caption, QWidget *editor) {
+    const auto createCaptionedColumn = [](const char *caption, QWidget *editor) {
         Column column{noMargin, caption, editor};
         column->setSpacing(Theme::size(2));
         return column;
@@ -119,8 +119,8 @@ LoginForm::LoginForm()
     });
     connect(qrCode, &QrPane::codeShown, scanHint, &QLabel::show);
     qrCode->fetchStatus = [this](const QRCodeRSDto &code) { fetchScanStatus(code); };
-    Column{noMargin, captionedField("basic:username", userCode), captionedField("basic:password", password),
-           captionedField("basic:cashier", cashier)}
+    Column{noMargin, createCaptionedColumn("basic:username", userCode),
+           createCaptionedColumn("basic:password", password), createCaptionedColumn("basic:cashier", cashier)}
         .attachTo(passwordFields);
     Row hotelLinks{noMargin, switchHotelButton, registerHotelButton, switchLineButton, stretch};
     hotelLinks->setSpacing(Theme::size(2 * Theme::Gap));
@@ -190,8 +190,9 @@ void LoginForm::closed()
 
 void LoginForm::showHotel()
 {
-    const bool canSwitch = !listRegisteredHotel().isEmpty();
-    hotelName->setText(hotel ? hotel->descript : BasicLanguage::text(canSwitch ? "switch_hotel" : "register_first"));
+    const bool hasRegisteredHotels = !listRegisteredHotel().isEmpty();
+    hotelName->setText(hotel ? hotel->descript
+                             : BasicLanguage::text(hasRegisteredHotels ? "switch_hotel" : "register_first"));
 }
 
 void LoginForm::selectShiftByTime()
@@ -222,11 +223,11 @@ void LoginForm::selectServerLine()
     StaticVar::setServerUrl({});
     if (!hotel || hotel->url.isEmpty())
         return;
-    const auto line = getServerItem(hotel->code);
+    const auto storedServerLine = getServerItem(hotel->code);
     if (LoginManager::getInstance().isAuto && !LoginManager::getInstance().url.isEmpty())
         setServerLine(hotel->url);
-    else if (!line.isEmpty() && (isSelectedByUser || !ServerUrlUtil::isVendorLine(line)))
-        setServerLine(line);
+    else if (!storedServerLine.isEmpty() && (isSelectedByUser || !ServerUrlUtil::isVendorLine(storedServerLine)))
+        setServerLine(storedServerLine);
     else
         testServerLines(true);
 }
@@ -248,24 +249,24 @@ void LoginForm::testServerLines(bool hotelPrior)
 void LoginForm::setServerLine(const QString &address)
 {
     hasServerLine = true;
-    const auto line = ServerUrlUtil::normalizeAddress(address);
-    StaticVar::setServerUrl(line);
-    auto &updates = UpdateChain::getInstance();
+    const auto serverLine = ServerUrlUtil::normalizeAddress(address);
+    StaticVar::setServerUrl(serverLine);
+    auto &updateChain = UpdateChain::getInstance();
     auto hotelWithLine = *hotel;
-    hotelWithLine.url = line;
+    hotelWithLine.url = serverLine;
     if (hotelWithLine != hotelOfLastUpdateCheck) {
         hotelOfLastUpdateCheck = hotelWithLine;
-        updates.setServer(line);
-        updates.checkVersion(true);
+        updateChain.setServer(serverLine);
+        updateChain.checkVersion(true);
     } else {
-        updates.checkRequiredUpdates();
+        updateChain.checkRequiredUpdates();
     }
     if (passwordFields->isHidden())
         showLoginMethod(true);
     continueLogin();
 }
 
-void LoginForm::doLoginClick(bool training)
+void LoginForm::doLoginClick(bool isTraining)
 {
     if (busyToken || pendingLogin)
         return;
@@ -275,7 +276,7 @@ void LoginForm::doLoginClick(bool training)
     hasTriedOtherServerLine = false;
     lastFailure.clear();
     offersUpdateAgain = true;
-    pendingLogin = training;
+    pendingLogin = isTraining;
     loginAction = UserAction::current();
     continueLogin();
 }
@@ -302,37 +303,40 @@ void LoginForm::continueLogin()
 {
     if (!pendingLogin)
         return;
-    auto &updates = UpdateChain::getInstance();
-    const bool isIdle = updates.phase() == UpdateChain::Idle;
-    if (hasServerLine && updates.isUpdateRequired() && isIdle && std::exchange(offersUpdateAgain, false)) {
+    auto &updateChain = UpdateChain::getInstance();
+    const bool isUpdateChainIdle = updateChain.phase() == UpdateChain::Idle;
+    if (hasServerLine && updateChain.isUpdateRequired() && isUpdateChainIdle &&
+        std::exchange(offersUpdateAgain, false)) {
         // Once more offers an update that the user has declined.
-        QTimer::singleShot(0, &updates, &UpdateChain::checkRequiredUpdates);
-    } else if (hasServerLine && updates.isUpdateRequired() && isIdle) {
+        QTimer::singleShot(0, &updateChain, &UpdateChain::checkRequiredUpdates);
+    } else if (hasServerLine && updateChain.isUpdateRequired() && isUpdateChainIdle) {
         pendingLogin.reset();
         endLoginAttempt(BasicLanguage::text("update_owed"));
-    } else if (hasServerLine && updates.mayLogIn()) {
+    } else if (hasServerLine && updateChain.mayLogIn()) {
         startLogin(*std::exchange(pendingLogin, {}));
     } else {
-        const char *reason = !hasServerLine && hasTriedOtherServerLine             ? "login_try_other_line"
-                             : !hasServerLine                                      ? "basic:check_server_url"
-                             : updates.isUpdateRequired() && !updates.isChecking() ? "basic:update_owed"
-                             : updates.step() == UpdateChain::Installer            ? "basic:check_version"
-                                                                                   : "basic:check_resource";
-        message->setText(lastFailure + Language::text(reason));
+        const char *waitingReasonKey = !hasServerLine && hasTriedOtherServerLine ? "login_try_other_line"
+                                       : !hasServerLine                          ? "basic:check_server_url"
+                                       : updateChain.isUpdateRequired() && !updateChain.isChecking()
+                                           ? "basic:update_owed"
+                                       : updateChain.step() == UpdateChain::Installer ? "basic:check_version"
+                                                                                      : "basic:check_resource";
+        message->setText(lastFailure + Language::text(waitingReasonKey));
         updateLoginButtons();
     }
 }
 
-void LoginForm::startLogin(bool training)
+void LoginForm::startLogin(bool isTraining)
 {
-    const UserActionScope press(loginAction); // the login results from the user's click, not from the test of the lines
+    // The login results from the user's click, not from the test of the lines.
+    const UserActionScope loginActionScope(loginAction);
     message->clear();
-    LoadConfig::isTrain = training;
-    if (training)
+    LoadConfig::isTrain = isTraining;
+    if (isTraining)
         qrCode->discardCode(); // the QR code only works for the real database
-    SyncDBUtil::selectHotel(hotel->code, training);
+    SyncDBUtil::selectHotel(hotel->code, isTraining);
     Service::clearChannelSet();
-    ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), training);
+    ServerUrlUtil::setSelectedUrl(StaticVar::serverUrl(), isTraining);
     AppUrl::fetchGroupUrl();
     busyToken = Service::blockWindow();
     updateLoginButtons();
@@ -343,8 +347,9 @@ void LoginForm::startLogin(bool training)
 
 void LoginForm::handleFailure(const LoginUtil::Failure &failure)
 {
-    const bool hasOthers = hotel->url.contains(u',');
-    if (!failure.isConnectionLost || !hasOthers || scannedCode || std::exchange(hasTriedOtherServerLine, true)) {
+    const bool hasOtherServerLines = hotel->url.contains(u',');
+    if (!failure.isConnectionLost || !hasOtherServerLines || scannedCode ||
+        std::exchange(hasTriedOtherServerLine, true)) {
         endLoginAttempt(failure.text);
         return;
     }
@@ -377,8 +382,8 @@ void LoginForm::openCashierShift()
     // Opening the same shift again does no harm, so the user can simply retry.
     const Callback<Fault> handleFault{
         this, [rejectLogin](const Fault &fault) {
-            const bool isAnswered = fault.kind == Fault::Business || fault.kind == Fault::Server;
-            rejectLogin(isAnswered ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
+            const bool hasServerReplied = fault.kind == Fault::Business || fault.kind == Fault::Server;
+            rejectLogin(hasServerReplied ? fault.faultString : BasicLanguage::text("cashier_unanswered"));
         }};
     if (scannedCode)
         FAccountSubFacadeService::openAccountWithPwdMode(shift, "1", handleReply, handleFault);
@@ -392,7 +397,7 @@ void LoginForm::finishLogin()
     setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
     {
-        const IgnoreFailures background;
+        const IgnoreFailures ignoreFailures;
         AsyncMessageFacadeService::updateAsyncMessageForCompress({});
     }
     LogUtil::clean();
@@ -469,7 +474,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             qrCode->showResult(Language::text("qr_code_refresh"));
         if (QrCode::continuesPolling(step))
             return qrCode->scheduleStatusCheck();
-        const UserActionScope phone(UserAction::latest()); // the user has confirmed on the phone
+        const UserActionScope phoneActionScope(UserAction::latest()); // the user has confirmed on the phone
         if (step == NoUser) {
             showLoginMethod(false);
             message->setText(Language::text("qr_no_user"));
@@ -502,7 +507,7 @@ void LoginForm::sendLoginResultToPhone(const char *outcome)
     if (!status || status->code.isEmpty() || status->qrcodeId.isEmpty())
         return;
     const bool isLoggedIn = !UserManager::getUserCode().isEmpty();
-    const HotelIds ids =
+    const HotelIds hotelOfLogin =
         isLoggedIn ? HotelIds() : HotelIds(status->hotelGroupId.toDouble(), status->hotelId.toDouble());
-    VyFansMainFacadeService::sendLoginSuccess(ids, outcome, *status, {}, {this, [](const Fault &) {}});
+    VyFansMainFacadeService::sendLoginSuccess(hotelOfLogin, outcome, *status, {}, {this, [](const Fault &) {}});
 }

@@ -25,7 +25,7 @@ public:
 
     void opened() override;
     void closed() override;
-    void doLoginClick(bool training);
+    void doLoginClick(bool isTraining);
 
 private:
     void showHotel();
@@ -36,7 +36,7 @@ private:
 
     bool validateInput();
     void continueLogin();
-    void startLogin(bool training);
+    void startLogin(bool isTraining);
     void openCashierShift();
     void finishLogin();
     void handleFailure(const LoginUtil::Failure &failure);

@@ -55,34 +55,34 @@ protected:
     void paintEvent(QPaintEvent *) override
     {
         if (cachedPicture.size() != size() * devicePixelRatio())
-            draw();
+            drawPicture();
         QPainter(this).drawPixmap(0, 0, cachedPicture);
     }
     void showEvent(QShowEvent *) override { cachedPicture = {}; }
 
 private:
     // The picture fills the widget. Its outer corners are rounded like those of the card.
-    void draw()
+    void drawPicture()
     {
         cachedPicture = QPixmap(size() * devicePixelRatio());
         cachedPicture.setDevicePixelRatio(devicePixelRatio());
         cachedPicture.fill(Qt::transparent);
         QPainter painter(&cachedPicture);
         painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-        const double corner = int(6 * Theme::scale()) - 1; // avoids a white edge between picture and card
+        const double cornerRadius = int(6 * Theme::scale()) - 1; // avoids a white edge between picture and card
         QPainterPath outline;
-        outline.addRoundedRect(QRectF(rect()).adjusted(0, 0, corner, 0), corner, corner);
+        outline.addRoundedRect(QRectF(rect()).adjusted(0, 0, cornerRadius, 0), cornerRadius, cornerRadius);
         painter.setClipPath(outline);
         const QPixmap hotelPicture(ResourceUtil::getInstance().getFile("bg.png"));
         QSvgRenderer defaultPicture(QStringLiteral(":/pictures/evening.svg"));
         const QSizeF pictureSize =
             hotelPicture.isNull() ? defaultPicture.viewBoxF().size() : QSizeF(hotelPicture.size());
-        QRectF target({}, pictureSize.scaled(size(), Qt::KeepAspectRatioByExpanding));
-        target.moveCenter(QRectF(rect()).center());
+        QRectF pictureArea({}, pictureSize.scaled(size(), Qt::KeepAspectRatioByExpanding));
+        pictureArea.moveCenter(QRectF(rect()).center());
         if (hotelPicture.isNull())
-            defaultPicture.render(&painter, target);
+            defaultPicture.render(&painter, pictureArea);
         else
-            painter.drawPixmap(target, hotelPicture, hotelPicture.rect());
+            painter.drawPixmap(pictureArea, hotelPicture, hotelPicture.rect());
     }
 
     QPixmap cachedPicture;
@@ -109,27 +109,28 @@ LoginView::LoginView()
     setStyleClass(this, "backdrop");
     const auto hotel = currentHotel();
     if (hotel)
-        LanguageUtil::selectHotel(hotel->code); // first, because all texts would have to be loaded again later
+        LanguageUtil::selectHotel(hotel->code); // before the page is created, so that its texts are loaded only once
     // A new workstation has no registered hotel yet.
-    const bool isNew = !hotel && EncryptedLocalStoreUtil::listRegisteredHotel().isEmpty();
-    showPage(isNew ? StaticConst::REGIST_HOTEL_OPTION : StaticConst::BACK_LOGIN_MAIN);
+    const bool isNewWorkstation = !hotel && EncryptedLocalStoreUtil::listRegisteredHotel().isEmpty();
+    showPage(isNewWorkstation ? StaticConst::REGIST_HOTEL_OPTION : StaticConst::BACK_LOGIN_MAIN);
 
-    auto *card = new QFrame;
-    setStyleClass(card, "sheet");
-    card->setFixedSize(cardSize * Theme::scale());
+    auto *loginCard = new QFrame;
+    setStyleClass(loginCard, "sheet");
+    loginCard->setFixedSize(cardSize * Theme::scale());
     const int margin = Theme::size(3 * Theme::Gap);
     pages->setContentsMargins(margin, margin, margin, Theme::size(2 * Theme::Gap));
     Row content{noMargin, new LoginPicture, {pages, 1}};
     content->setSpacing(0);
-    content.attachTo(card);
+    content.attachTo(loginCard);
 
     // Reserves space for messages about updates, so that the form never moves.
-    auto *updates = new QWidget;
-    updates->setFixedSize(Theme::size(cardSize.width()), Theme::size(120));
-    Column{noMargin, new UpdateView, stretch}.attachTo(updates);
-    auto *above = new QWidget;
-    above->setFixedHeight(updates->height());
-    Column{stretch, above, Row{stretch, card, stretch}, Row{stretch, updates, stretch}, stretch}.attachTo(this);
+    auto *updateMessageArea = new QWidget;
+    updateMessageArea->setFixedSize(Theme::size(cardSize.width()), Theme::size(120));
+    Column{noMargin, new UpdateView, stretch}.attachTo(updateMessageArea);
+    auto *spaceAboveCard = new QWidget;
+    spaceAboveCard->setFixedHeight(updateMessageArea->height());
+    Column{stretch, spaceAboveCard, Row{stretch, loginCard, stretch}, Row{stretch, updateMessageArea, stretch}, stretch}
+        .attachTo(this);
 }
 
 void LoginView::showPage(const QString &option)

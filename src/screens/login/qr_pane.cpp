@@ -9,24 +9,24 @@
 #include <QProgressBar>
 #include <QPushButton>
 
-QrPane::QrPane(FetchCode fetch, std::optional<int> seconds, SharedCode cached)
-    : fetch(std::move(fetch))
+QrPane::QrPane(FetchCode fetchCode, std::optional<int> seconds, SharedCode cached)
+    : fetchCode(std::move(fetchCode))
     , lifetimeSeconds(seconds)
     , cachedCode(std::move(cached))
     , qrCodeImage(new QLabel)
     , resLabel(new QLabel)
     , progressBar(new QProgressBar)
     , resultImg(new QPushButton(icon("refresh"), {}))
-    , result(new QWidget)
+    , resultPanel(new QWidget)
 {
-    const int size = Theme::size(200);
-    setFixedSize(size, size);
+    const int codeSize = Theme::size(200);
+    setFixedSize(codeSize, codeSize);
     progressBar->setRange(0, 0);
     resLabel->setWordWrap(true);
     resLabel->setAlignment(Qt::AlignCenter);
     setText(resultImg, "refurbish");
-    Column{stretch, resLabel, Row{noMargin, stretch, resultImg, stretch}, stretch}.attachTo(result);
-    Column{noMargin, qrCodeImage, progressBar, result}.attachTo(this);
+    Column{stretch, resLabel, Row{noMargin, stretch, resultImg, stretch}, stretch}.attachTo(resultPanel);
+    Column{noMargin, qrCodeImage, progressBar, resultPanel}.attachTo(this);
     connect(resultImg, &QPushButton::clicked, this, &QrPane::getQRCodeImage);
     statusCheckTimer.setSingleShot(true);
     connect(&statusCheckTimer, &QTimer::timeout, this, [this] {
@@ -47,7 +47,7 @@ void QrPane::getQRCodeImage()
         (*cachedCode)->createDatetime = DateUtils::serverTime();
         showCode();
     };
-    fetch({requestOwner.get(), handleCode}, {requestOwner.get(), [this](const Fault &) { showFailure(); }});
+    fetchCode({requestOwner.get(), handleCode}, {requestOwner.get(), [this](const Fault &) { showFailure(); }});
 }
 
 void QrPane::stopPolling()
@@ -60,13 +60,13 @@ void QrPane::showResult(const QString &text, bool offerNewCode)
 {
     resLabel->setText(text);
     resultImg->setVisible(offerNewCode);
-    showOnly(result);
+    showOnly(resultPanel);
 }
 
-void QrPane::showOnly(QWidget *part)
+void QrPane::showOnly(QWidget *visibleWidget)
 {
-    for (auto *widget : std::initializer_list<QWidget *>{qrCodeImage, progressBar, result})
-        widget->setVisible(widget == part);
+    for (auto *widget : std::initializer_list<QWidget *>{qrCodeImage, progressBar, resultPanel})
+        widget->setVisible(widget == visibleWidget);
 }
 
 void QrPane::showCode()
@@ -75,10 +75,10 @@ void QrPane::showCode()
     if (!picture.loadFromData((*cachedCode)->qrCodeByte))
         return showFailure();
     // Scales by whole numbers only, because a blurred code is hard to scan.
-    const int factor = std::max(1, width() / picture.width());
+    const int scaleFactor = std::max(1, width() / picture.width());
     qrCodeImage->setAlignment(Qt::AlignCenter);
-    qrCodeImage->setPixmap(factor > 1 ? picture.scaled(picture.size() * factor)
-                                      : picture.scaled(size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    qrCodeImage->setPixmap(scaleFactor > 1 ? picture.scaled(picture.size() * scaleFactor)
+                                           : picture.scaled(size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
     showOnly(qrCodeImage);
     Q_EMIT codeShown(**cachedCode);
     if (fetchStatus)

@@ -22,7 +22,7 @@ public:
 
     // Until a code is `seconds` old, it is shown again instead of fetching a new one. Without `seconds`, the lifetime
     // that the server has set applies.
-    explicit QrPane(FetchCode fetch, std::optional<int> seconds = {},
+    explicit QrPane(FetchCode fetchCode, std::optional<int> seconds = {},
                     SharedCode cached = std::make_shared<SharedCode::element_type>());
 
     // Asks the server for the status of the code. The reply's handler calls scheduleStatusCheck() to continue.
@@ -46,17 +46,17 @@ Q_SIGNALS:
     void codeRequestFailed();
 
 private:
-    void showOnly(QWidget *part);
+    void showOnly(QWidget *visibleWidget);
     void showCode();
     void showFailure();
 
-    const FetchCode fetch;
+    const FetchCode fetchCode;
     const std::optional<int> lifetimeSeconds;
     const SharedCode cachedCode;
-    std::unique_ptr<QObject> requestOwner; // context of the pending request
+    std::unique_ptr<QObject> requestOwner; // context of the pending request; deleting it discards the reply
     QTimer statusCheckTimer;
     QLabel *qrCodeImage, *resLabel;
     QProgressBar *progressBar;
     QPushButton *resultImg;
-    QWidget *result;
+    QWidget *resultPanel;
 };

@@ -15,7 +15,7 @@
 
 RegisterView::RegisterView()
     : methodButtons(new ButtonBar({"basic:serial", "basic:register_by_hand"}))
-    , forms(new QStackedWidget)
+    , formStack(new QStackedWidget)
 {
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
@@ -38,8 +38,8 @@ RegisterView::RegisterView()
         if (const auto lines = ServerUrlUtil::normalizeAddresses(manualFields->text("url")); !lines.isEmpty())
             manualFields->set("url", lines);
     };
-    auto *url = new QLineEdit;
-    url->setPlaceholderText("https://");
+    auto *addressInput = new QLineEdit;
+    addressInput->setPlaceholderText("https://");
     serialFields = new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = checkCode}}});
     manualFields = new FieldTable(
         this, {{"code",
@@ -47,17 +47,17 @@ RegisterView::RegisterView()
                 new QLineEdit,
                 {.check = required("basic:hotel_code_empty"), .onEdited = [this] { fetchServerLines(); }}},
                {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
-               {"url", "basic:connect_url", url, {.check = checkAddress, .onEdited = normalizeAddress}}});
+               {"url", "basic:connect_url", addressInput, {.check = checkAddress, .onEdited = normalizeAddress}}});
     for (auto *fields : {serialFields, manualFields}) {
         auto *page = new QWidget;
         Column{noMargin, fields->form(), stretch}.attachTo(page);
-        forms->addWidget(page);
+        formStack->addWidget(page);
     }
     Column{noMargin,
            Row{{title, 1}, createLanguagePicker()},
            Row{methodButtons, stretch},
            spacing(Theme::size(Theme::Gap)),
-           forms,
+           formStack,
            Row{{registerButton, 2}, {createBackButton(), 1}},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
@@ -75,19 +75,19 @@ void RegisterView::showRegistrationMethod(int method)
         fields->clear();
         fields->clearErrors();
     }
-    forms->setCurrentIndex(method);
+    formStack->setCurrentIndex(method);
     (method == 0 ? serialFields->control("serial") : manualFields->control("code"))->setFocus();
 }
 
 void RegisterView::regBtnOK()
 {
-    auto *fields = forms->currentIndex() == 0 ? serialFields : manualFields;
-    const auto saveInput = [=, this] {
+    auto *fields = formStack->currentIndex() == 0 ? serialFields : manualFields;
+    const auto registerHotel = [=, this] {
         saveHotel(fields == serialFields ? *Registration::parseRegistrationCode(serialFields->text("serial"))
                                          : QStringList{manualFields->text("code"), manualFields->text("name"), "", "",
                                                        ServerUrlUtil::normalizeAddresses(manualFields->text("url"))});
     };
-    FieldTable::submit({fields}, {this, saveInput});
+    FieldTable::submit({fields}, {this, registerHotel});
 }
 
 // Asks the vendor's platform for the hotel's server lines. If it knows the hotel, the hotel is registered at once, and

@@ -23,6 +23,6 @@ private:
     void saveHotel(const QStringList &fields, const QStringList &lineNames = {});
 
     ButtonBar *methodButtons;
-    QStackedWidget *forms;
+    QStackedWidget *formStack;
     FieldTable *serialFields, *manualFields;
 };

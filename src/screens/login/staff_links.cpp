@@ -19,8 +19,8 @@ namespace {
 // The QR codes of the current login that are still valid.
 struct CachedQrCodes : QObject
 {
-    QrPane::SharedCode link = std::make_shared<QrPane::SharedCode::element_type>(),
-                       mobile = std::make_shared<QrPane::SharedCode::element_type>();
+    QrPane::SharedCode accountLinkCode = std::make_shared<QrPane::SharedCode::element_type>(),
+                       mobileLoginCode = std::make_shared<QrPane::SharedCode::element_type>();
 };
 
 CachedQrCodes &cachedQrCodes()
@@ -37,18 +37,18 @@ CachedQrCodes &cachedQrCodes()
 class CodeWindow : public AbstractWnd
 {
 public:
-    CodeWindow(const QString &titleKey, const char *hint, QrPane *code)
+    CodeWindow(const QString &titleKey, const char *hint, QrPane *qrPane)
         : AbstractWnd(titleKey)
-        , code(code)
+        , qrPane(qrPane)
     {
         showTopCloseButton(true);
-        Column{Row{stretch, code, stretch}, hint}.attachTo(content());
+        Column{Row{stretch, qrPane, stretch}, hint}.attachTo(content());
     }
-    void opened() override { code->getQRCodeImage(); }
-    void closed() override { code->stopPolling(); }
+    void opened() override { qrPane->getQRCodeImage(); }
+    void closed() override { qrPane->stopPolling(); }
 
 private:
-    QrPane *code;
+    QrPane *qrPane;
 };
 
 template <class Window>
@@ -65,17 +65,20 @@ void linkAccount()
 void logInByPhone()
 {
     openWithPassword("mobile_pms_login", [] {
-        const auto fetch = [](const auto &code, const auto &failure) {
+        const auto fetchLoginCode = [](const auto &code, const auto &failure) {
             getMobileLoginQRCode({}, StaticVar::serverUrl(), UserManager::getUserCode(), code, failure);
         };
-        return new CodeWindow("mobile_pms_login", "scan_by_mobile", new QrPane(fetch, {}, cachedQrCodes().mobile));
+        return new CodeWindow("mobile_pms_login", "scan_by_mobile",
+                              new QrPane(fetchLoginCode, {}, cachedQrCodes().mobileLoginCode));
     });
 }
 
 void showDownloadCode()
 {
-    const auto fetch = [](const auto &code, const auto &failure) { getMobileDownQRCode({}, code, failure); };
-    (new CodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(fetch, 0)))->open();
+    const auto fetchDownloadCode = [](const auto &code, const auto &failure) {
+        getMobileDownQRCode({}, code, failure);
+    };
+    (new CodeWindow("mobile_pms_download", "scan_by_mobile", new QrPane(fetchDownloadCode, 0)))->open();
 }
 
 } // namespace
@@ -99,7 +102,7 @@ LinkWxVerifyView::LinkWxVerifyView()
     : AbstractWnd("binding_wechart_accnt")
     , qrPane(new QrPane([](const auto &code,
                            const auto &failure) { generateLinkQRCode({}, UserManager::getUserCode(), code, failure); },
-                        {}, cachedQrCodes().link))
+                        {}, cachedQrCodes().accountLinkCode))
     , promptMsg(new QLabel)
 {
     showTopCloseButton(true);
@@ -142,15 +145,15 @@ void LinkWxVerifyView::opened() { qrPane->getQRCodeImage(); }
 void LinkWxVerifyView::closed()
 {
     qrPane->stopPolling();
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     updateVyFansPopAfter({}, UserManager::getUserCode());
 }
 
 void LinkWxVerifyView::checkPopFirst()
 {
-    const auto offerLink = [](const std::optional<VyFans> &linked) {
-        StaticVar::wxHasLink = linked.has_value();
-        if (linked)
+    const auto offerLink = [](const std::optional<VyFans> &linkedAccount) {
+        StaticVar::wxHasLink = linkedAccount.has_value();
+        if (linkedAccount)
             return;
         const auto postponeOffer = [] { updateVyFansPopAfter({}, UserManager::getUserCode()); };
         NoticeBar::showNotice(
@@ -158,6 +161,6 @@ void LinkWxVerifyView::checkPopFirst()
             {{"binding_wechart", {UserManager::sessionContext(), [] { (new LinkWxVerifyView)->open(); }}},
              {"close_label", {UserManager::sessionContext(), postponeOffer}}});
     };
-    const IgnoreFailures background;
+    const IgnoreFailures ignoreFailures;
     findVyFansByUserCode({}, UserManager::getUserCode(), {UserManager::sessionContext(), offerLink});
 }

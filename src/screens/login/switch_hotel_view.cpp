@@ -23,20 +23,20 @@ SwitchHotelView::SwitchHotelView()
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:switch_hotel");
-    auto *ok = pushButton("basic:update_error_ok", this, [this] { selectHotel(); });
-    auto *remove = pushButton("basic:delete_label", this, [this] { removeHotel(); });
-    setStyleClass(ok, "primary");
-    setStyleClass(remove, "link");
+    auto *okButton = pushButton("basic:update_error_ok", this, [this] { selectHotel(); });
+    auto *removeButton = pushButton("basic:delete_label", this, [this] { removeHotel(); });
+    setStyleClass(okButton, "primary");
+    setStyleClass(removeButton, "link");
     connect(search, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
     connect(search, &QLineEdit::returnPressed, this, [this] { hotelList->setFocus(); });
     connect(hotelList, &Grid::picked, this, &SwitchHotelView::selectHotel);
-    connect(hotelList, &Grid::rowsSelected, remove,
-            [this, remove] { remove->setEnabled(hotelList->selectedItem().isValid()); });
+    connect(hotelList, &Grid::rowsSelected, removeButton,
+            [this, removeButton] { removeButton->setEnabled(hotelList->selectedItem().isValid()); });
     Column{noMargin,
            title,
            search,
            {hotelList, 1},
-           Row{{ok, 2}, {createBackButton(), 1}, remove},
+           Row{{okButton, 2}, {createBackButton(), 1}, removeButton},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
 }
@@ -45,11 +45,11 @@ void SwitchHotelView::opened()
 {
     search->clear();
     showHotels();
-    selectCurrent();
+    selectCurrentHotel();
     hotelList->setFocus();
 }
 
-void SwitchHotelView::selectCurrent()
+void SwitchHotelView::selectCurrentHotel()
 {
     const auto current = currentHotel();
     hotelList->select(current ? QVariant::fromValue(*current) : QVariant());
@@ -85,6 +85,6 @@ void SwitchHotelView::removeHotel()
     TheAlert::confirm(hotel.descript + u'\n' + Language::text("yes_want_delete"), {contextWhileOpen(), [this, hotel] {
                                                                                        Registration::removeHotel(hotel);
                                                                                        showHotels();
-                                                                                       selectCurrent();
+                                                                                       selectCurrentHotel();
                                                                                    }});
 }

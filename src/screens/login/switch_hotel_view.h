@@ -17,7 +17,7 @@ public:
 
 private:
     void showHotels();
-    void selectCurrent();
+    void selectCurrentHotel();
     void selectHotel();
     void removeHotel();
 

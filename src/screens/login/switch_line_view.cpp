@@ -11,19 +11,19 @@
 #include <QLabel>
 
 SwitchLineView::SwitchLineView()
-    : lines(new Grid({{"urlName", "basic:connect_name", 220}, {"speed", "basic:speed_valuse", 100}}))
+    : lineGrid(new Grid({{"urlName", "basic:connect_name", 220}, {"speed", "basic:speed_valuse", 100}}))
 {
-    lines->setIdentity("url");
+    lineGrid->setIdentity("url");
     auto *title = new QLabel;
     title->setFont(Theme::font(Theme::Title, true));
     setText(title, "basic:urlLine");
-    auto *chooseLine = pushButton("basic:select", this, [this] { selectLine(); });
-    setStyleClass(chooseLine, "primary");
-    connect(lines, &Grid::picked, this, &SwitchLineView::selectLine);
+    auto *selectButton = pushButton("basic:select", this, [this] { selectLine(); });
+    setStyleClass(selectButton, "primary");
+    connect(lineGrid, &Grid::picked, this, &SwitchLineView::selectLine);
     Column{noMargin,
-           Row{title, stretch, pushButton("basic:test_speed", this, [this] { testSpeed(); })},
-           {lines, 1},
-           Row{{chooseLine, 2}, {createBackButton(), 1}},
+           Row{title, stretch, pushButton("basic:test_speed", this, [this] { testLineSpeeds(); })},
+           {lineGrid, 1},
+           Row{{selectButton, 2}, {createBackButton(), 1}},
            spacing(Theme::size(Theme::Gap))}
         .attachTo(this);
 }
@@ -40,13 +40,13 @@ void SwitchLineView::opened()
                                 {"url", ServerUrlUtil::normalizeAddress(hotel->url.section(u',', i, i))},
                                 {"speed", BasicLanguage::text("unknow")}};
     }
-    lines->setRows(rows);
+    lineGrid->setRows(rows);
     if (hotel)
-        lines->select(QVariantMap{{"url", EncryptedLocalStoreUtil::getServerItem(hotel->code)}});
-    lines->setFocus();
+        lineGrid->select(QVariantMap{{"url", EncryptedLocalStoreUtil::getServerItem(hotel->code)}});
+    lineGrid->setFocus();
 }
 
-void SwitchLineView::testSpeed()
+void SwitchLineView::testLineSpeeds()
 {
     if (!hotel || hotel->url.isEmpty())
         return;
@@ -60,13 +60,13 @@ void SwitchLineView::testSpeed()
                                         rows << QVariantMap{{"urlName", names.value(i)},
                                                             {"url", testedLines[i].url},
                                                             {"speed", ServerUrlUtil::speedText(testedLines[i])}};
-                                    lines->setRows(rows);
+                                    lineGrid->setRows(rows);
                                 }});
 }
 
 void SwitchLineView::selectLine()
 {
-    const auto address = value(lines->selectedItem(), "url").toString();
+    const auto address = value(lineGrid->selectedItem(), "url").toString();
     if (!hotel || address.isEmpty())
         return;
     ServerUrlUtil::urlSelected = true;

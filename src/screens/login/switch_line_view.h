@@ -17,9 +17,9 @@ public:
     void opened() override;
 
 private:
-    void testSpeed();
+    void testLineSpeeds();
     void selectLine();
 
     std::optional<RegisterHotel> hotel;
-    Grid *lines;
+    Grid *lineGrid;
 };

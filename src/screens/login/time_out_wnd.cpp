@@ -29,7 +29,7 @@ public:
     {
         for (auto *window : QApplication::topLevelWidgets())
             if (window->isVisible())
-                close(window);
+                closeUnlessLockWindow(window);
         qApp->installEventFilter(this);
     }
 
@@ -38,12 +38,12 @@ protected:
     {
         if (auto *window = event->type() == QEvent::Show ? qobject_cast<QWidget *>(object) : nullptr)
             QMetaObject::invokeMethod(
-                this, [this, window = QPointer(window)] { close(window); }, Qt::QueuedConnection);
+                this, [this, window = QPointer(window)] { closeUnlessLockWindow(window); }, Qt::QueuedConnection);
         return false;
     }
 
 private:
-    void close(QWidget *window) const
+    void closeUnlessLockWindow(QWidget *window) const
     {
         const bool isPopup = window && (window->windowType() == Qt::Popup || window->windowType() == Qt::ToolTip);
         if (window && window->isWindow() && window != lockWindow && !isPopup)
@@ -71,22 +71,22 @@ TimeOutWnd::TimeOutWnd(QWidget *owner)
     connect(password, &QLineEdit::returnPressed, this, &TimeOutWnd::unlock);
     // Focuses the password first. If the user decides not to exit, the next Enter must not press this button
     // again.
-    auto *exit = pushButton("exit_program", this, [this] {
+    auto *exitButton = pushButton("exit_program", this, [this] {
         password->setFocus();
         staysOnTop = false; // the question of closeProgram() must be on top
         closeProgram();
         staysOnTop = true;
     });
-    Column{user, message, password, Row{stretch, okButton, exit}}.attachTo(content());
+    Column{user, message, password, Row{stretch, okButton, exitButton}}.attachTo(content());
 }
 
 void TimeOutWnd::lock()
 {
-    static QPointer<TimeOutWnd> window;
-    if (!window)
-        window = new TimeOutWnd(Popup::applicationWindow());
-    if (!window->isOpen())
-        window->open(nullptr, true);
+    static QPointer<TimeOutWnd> lockWindow;
+    if (!lockWindow)
+        lockWindow = new TimeOutWnd(Popup::applicationWindow());
+    if (!lockWindow->isOpen())
+        lockWindow->open(nullptr, true);
 }
 
 // Guests may be standing at an unattended desk, so the forms are hidden.

@@ -373,12 +373,12 @@ void CompanyClient::findExistingCompany(const QString &name)
 
 void openReceivableOfCompany(const CompanyProfileDto &company, const CompletionHandler &)
 {
-    auto *login = UserManager::sessionContext();
-    const auto openFirstAccount = [login](const QVariantList &accounts) {
+    auto *session = UserManager::sessionContext();
+    const auto openFirstAccount = [session](const QVariantList &accounts) {
         if (accounts.isEmpty())
             return void(TheAlert::show(Language::text("scan_log_no_receivable")));
         ArAccountFacade::findArAccountInfo(valueToText(value(accounts[0], "id")), {},
-                                           {login, [](const QList<ArAccountDto> &found) {
+                                           {session, [](const QList<ArAccountDto> &found) {
                                                 if (!found.isEmpty())
                                                     Views::openClient(CLIENT_ARACCOUNT, QVariant::fromValue(found[0]));
                                             }});
@@ -386,7 +386,7 @@ void openReceivableOfCompany(const CompanyProfileDto &company, const CompletionH
     FCommonFacadeService::listBySyslistMeta(
         {}, "findMasterAr_f",
         bindSqlValues(u"t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.companyBase.id.toString()}),
-        {login, openFirstAccount});
+        {session, openFirstAccount});
 }
 
 class CompanyDetailClient : public ProfileScreen<CompanyProfileDto>

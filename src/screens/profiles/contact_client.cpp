@@ -9,14 +9,14 @@
 
 namespace {
 
-const RecordStore<Contact> contacts{.find =
-                                        [](const Contact &record, const auto &current) {
-                                            auto query = newHotelRecord<Contact>();
-                                            query.id = record.id;
-                                            CommonFacadeService::loadData(query, current);
-                                        },
-                                    .add = CommonFacadeService::saveData,
-                                    .change = CommonFacadeService::saveData};
+const RecordStore<Contact> contactStore{.find =
+                                            [](const Contact &record, const auto &current) {
+                                                auto query = newHotelRecord<Contact>();
+                                                query.id = record.id;
+                                                CommonFacadeService::loadData(query, current);
+                                            },
+                                        .add = CommonFacadeService::saveData,
+                                        .change = CommonFacadeService::saveData};
 
 void editContact(const Contact &contact, const CompletionHandler &done)
 {
@@ -26,13 +26,13 @@ void editContact(const Contact &contact, const CompletionHandler &done)
                                    {"descript", "descript", new QLineEdit},
                                    {"content", "phone_no", new QLineEdit, FieldRules{.check = required("not_is_null")}},
                                    {"listOrder", "order", new CusNumericStepper}},
-                                  contacts);
+                                  contactStore);
     dialog->open(done);
 }
 
-struct RoomPhones : ListScreen<>
+struct RoomPhoneList : ListScreen<>
 {
-    RoomPhones()
+    RoomPhoneList()
         : ListScreen({.source = "list_phoneExtno_f",
                       .columns = {{"rmno", "room_no", 110}, {"extno", "extension_number", 140}},
                       .search = {{"phone_room_or_extension", new QLineEdit, "a.rmno = ? or a.extno = ?"}}},
@@ -40,9 +40,9 @@ struct RoomPhones : ListScreen<>
     {}
 };
 
-struct StaffPhones : ListScreen<>
+struct StaffPhoneList : ListScreen<>
 {
-    StaffPhones()
+    StaffPhoneList()
         : ListScreen({.source = "list_userContact_f",
                       .columns = {{"code", "user", 90},
                                   {"name", "name", 140},
@@ -55,9 +55,9 @@ struct StaffPhones : ListScreen<>
     {}
 };
 
-struct OtherPhones : ListScreen<>
+struct GeneralContactList : ListScreen<>
 {
-    OtherPhones()
+    GeneralContactList()
         : ListScreen({.source = "list_contact_f",
                       .columns = {{"catalog", "ss_sort", 90},
                                   {"code", "code", 100},
@@ -75,8 +75,8 @@ struct OtherPhones : ListScreen<>
                        .isEnabled = &QVariant::isValid,
                        .call =
                            [](const QVariant &row, const CompletionHandler &done) {
-                               contacts.fetchCurrent(row,
-                                                     [done](const Contact &current) { editContact(current, done); });
+                               contactStore.fetchCurrent(
+                                   row, [done](const Contact &current) { editContact(current, done); });
                            }},
                       {.caption = "delete_label",
                        .icon = "delete",
@@ -94,7 +94,7 @@ struct OtherPhones : ListScreen<>
 } // namespace
 
 ContactClient::ContactClient()
-    : TabScreen({{"room_phone", [] { return new RoomPhones; }},
-                 {"employee_phone", [] { return new StaffPhones; }},
-                 {"common_phone", [] { return new OtherPhones; }}})
+    : TabScreen({{"room_phone", [] { return new RoomPhoneList; }},
+                 {"employee_phone", [] { return new StaffPhoneList; }},
+                 {"common_phone", [] { return new GeneralContactList; }}})
 {}

@@ -361,7 +361,7 @@ public:
     void dealWithData(const QVariant &data) override
     {
         if (data.canConvert<GuestInfoDto>())
-            show(data.value<GuestInfoDto>());
+            showProfile(data.value<GuestInfoDto>());
         else
             ProfileScreen::dealWithData(data);
     }

@@ -46,12 +46,12 @@ QList<const char *> ProfileFields::captions(const QList<QByteArray> &names) cons
 
 QString ProfileFields::displayText(const QByteArray &name, const QVariant &profile) const
 {
-    const auto current = value(profile, name);
+    const auto fieldValue = value(profile, name);
     const auto &summary = fieldDefinition(name).summary;
     if (summary)
-        return summary(current);
-    return current.typeId() == QMetaType::QDateTime ? DateUtils::format(current.toDateTime(), "YYYY-MM-DD")
-                                                    : valueToText(current);
+        return summary(fieldValue);
+    return fieldValue.typeId() == QMetaType::QDateTime ? DateUtils::format(fieldValue.toDateTime(), "YYYY-MM-DD")
+                                                       : valueToText(fieldValue);
 }
 
 std::function<QString(const QVariant &)> createCatalogueTranslator(const QString &catalogue)

@@ -74,7 +74,7 @@ public:
         }
         steps->setStepContent(stepContents);
         new UnsavedChanges(this, {.isModified = [this] { return hasUnsavedEdits(); },
-                                  .discard = [this] { show(profile); },
+                                  .discard = [this] { showProfile(profile); },
                                   .save =
                                       [this](const Callback<> &saved) {
                                           runAfterSave = saved;
@@ -95,7 +95,7 @@ public:
     void dealWithData(const QVariant &data) override
     {
         if (data.canConvert<T>())
-            show(data.value<T>());
+            showProfile(data.value<T>());
     }
     void opened() override
     {
@@ -114,7 +114,7 @@ public:
 
 protected:
     const T &currentProfile() const { return profile; }
-    void show(const T &newProfile, bool keepsEdits = false)
+    void showProfile(const T &newProfile, bool keepsEdits = false)
     {
         profile = newProfile;
         for (auto *form : stepForms) {
@@ -141,7 +141,7 @@ protected:
         table.stored.find(profile,
                           {this, latestProfileRequest([=, this](const std::optional<T> &reloadedProfile) {
                                if (reloadedProfile) {
-                                   show(*reloadedProfile, keepsEdits);
+                                   showProfile(*reloadedProfile, keepsEdits);
                                    // Doesn't change the step if the user has continued typing during the request.
                                    if (!keepsEdits && UserAction::current().isLatest() && !TypeAhead::isQueueing())
                                        steps->setSelected(table.pages.last().step);

@@ -174,7 +174,7 @@ QWidget *FrontQueryClient::createOutletPage()
 
 void FrontQueryClient::opened()
 {
-    const LookupScope lookupScope(contextWhileOpen()); // doesn't block the user's input
+    const LookupScope lookupScope(contextWhileOpen()); // runs the requests without blocking the user's input
     FUserAuthFacadeService::listUser(
         {}, {contextWhileOpen(), [this](const QList<User> &users) { searchPanel->userList = users; }});
     if (!dg->isLoaded())
@@ -189,17 +189,18 @@ void FrontQueryClient::resetOutletPage()
 {
     posDg->searchBar->reset();
     const LookupScope lookupScope(contextWhileOpen());
-    PosInterfaceMap example;
-    example.linkType = "ta_code";
+    PosInterfaceMap outletFilter;
+    outletFilter.linkType = "ta_code";
     PosInterfaceQuellanFacadeService::infoOfPosInterfaceMap2(
-        example, {contextWhileOpen(), [this, allOutletsChoice = example](QList<PosInterfaceMap> outlets) mutable {
-                      allOutletsChoice.code = allOutlets;
-                      allOutletsChoice.descript = "全部";
-                      allOutletsChoice.descriptEn = "All";
-                      outlets.prepend(allOutletsChoice);
-                      outletInput->setSuggestDatas(SuggestDatas(outlets).rows);
-                      outletInput->setText(allOutlets);
-                  }});
+        outletFilter,
+        {contextWhileOpen(), [this, allOutletsChoice = outletFilter](QList<PosInterfaceMap> outlets) mutable {
+             allOutletsChoice.code = allOutlets;
+             allOutletsChoice.descript = "全部";
+             allOutletsChoice.descriptEn = "All";
+             outlets.prepend(allOutletsChoice);
+             outletInput->setSuggestDatas(SuggestDatas(outlets).rows);
+             outletInput->setText(allOutlets);
+         }});
 }
 
 void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
@@ -231,26 +232,26 @@ void FrontQueryClient::showFolioTotals(const QVariantList &newTotals)
 
 void FrontQueryClient::openStayOfLine(const QVariant &line)
 {
-    const Num stay = value(line, "masterId").toDouble();
-    if (stay.orZero() <= 0)
+    const Num stayId = value(line, "masterId").toDouble();
+    if (stayId.orZero() <= 0)
         return;
-    openStay(stay, fieldText(line, "his") == u"T" ? StayScreenChoice::History : StayScreenChoice::Any);
+    openStay(stayId, fieldText(line, "his") == u"T" ? StayScreenChoice::History : StayScreenChoice::Any);
 }
 
 // Opens the window that shows to which account the dish was charged.
 void FrontQueryClient::openAccountOfDish(const QVariant &dish)
 {
-    const auto code = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
-    if (fieldText(dish, "accnt").isEmpty() || !code)
+    const auto transaction = LocalDBUtil::getCodeTransactionByCode(fieldText(dish, "code"));
+    if (fieldText(dish, "accnt").isEmpty() || !transaction)
         return;
     static const QHash<PaymentKind, QString> accountKindByPayment{{PaymentKind::Folio, "FRONT"},
                                                                   {PaymentKind::ReceivableAccount, "AR"},
                                                                   {PaymentKind::StoredValue, "CARD"},
                                                                   {PaymentKind::Points, "CARDPOINT"}};
-    dishAccountWindow->ctType = accountKindByPayment.value(paymentKindByCategory(*code));
+    dishAccountWindow->ctType = accountKindByPayment.value(paymentKindByCategory(*transaction));
     if (dishAccountWindow->ctType.isEmpty())
-        return void(
-            TheAlert::show(LanguageUtil::getMessage(Language::text("front_query_other_account"), code->descript)));
+        return void(TheAlert::show(
+            LanguageUtil::getMessage(Language::text("front_query_other_account"), transaction->descript)));
     dishAccountWindow->accnt = fieldText(dish, "accnt");
     dishAccountWindow->accntId = fieldText(dish, "link_accnt_id");
     dishAccountWindow->bizDate = DateUtils::parseDateString(DateUtils::format(value(dish, "biz_date"), "YYYY-MM-DD"));

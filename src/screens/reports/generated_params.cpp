@@ -110,9 +110,9 @@ ParamDialogSpec promptSpec(const ReportParams &data)
                                   .rules = {.captionWidget = caption}};
     }
     spec.onOpened = [data](FormDialog *dialog) {
-        int index = 0;
+        int promptIndex = 0;
         for (const auto &prompt : data) {
-            const auto key = QByteArray::number(index++);
+            const auto key = QByteArray::number(promptIndex++);
             const auto kind = promptKindOfClass(prompt.className);
             if (!prompt.isPrompt)
                 continue;
@@ -123,9 +123,9 @@ ParamDialogSpec promptSpec(const ReportParams &data)
     };
     spec.completeValues = [data](const FieldTable &, const QVariantMap &values, const Callback<QVariantMap> &ready) {
         QVariantMap namedValues;
-        int index = 0;
+        int promptIndex = 0;
         for (const auto &prompt : data)
-            namedValues[prompt.paramName] = values[QString::number(index++)];
+            namedValues[prompt.paramName] = values[QString::number(promptIndex++)];
         ready(namedValues);
     };
     return spec;

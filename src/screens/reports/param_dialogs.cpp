@@ -174,12 +174,12 @@ ParamDialogSpec createComparisonPeriodSpec(const char *types, int type)
 // Adds the dates for a comparison: the first day of the month and of the year, and the same days of the previous year.
 void addComparisonDates(const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready)
 {
-    const auto date = values["bizDate"].toDateTime();
-    const QDateTime year(QDate(date.date().year(), 1, 1), {});
-    values.insert({{"dateMonth", firstDayOfMonth(date)},
-                   {"dateYear", year},
-                   {"bizDateLastMonth", date.addYears(-1)},
-                   {"dateLastMonth", year.addYears(-1)}});
+    const auto businessDate = values["bizDate"].toDateTime();
+    const QDateTime firstDayOfYear(QDate(businessDate.date().year(), 1, 1), {});
+    values.insert({{"dateMonth", firstDayOfMonth(businessDate)},
+                   {"dateYear", firstDayOfYear},
+                   {"bizDateLastMonth", businessDate.addYears(-1)},
+                   {"dateLastMonth", firstDayOfYear.addYears(-1)}});
     ready(values);
 }
 
@@ -221,7 +221,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 {
     static const char *conditionsTitle = "choose_input_condition";
     static const QHash<QString, ParamDialogSpec> paramDialogSpecs{
-        // Days, months and numbers
+        // Dialogs that only ask for days, months or numbers.
         {"EditAccountBalanceSimpleAllDialog", {{dateParam("biz_date_begin", "biz_date_colon", -1)}}},
         {"EditBeforeBizDateDialog", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
         {"EditBeginAndEndDateSeleteDialog",
@@ -256,7 +256,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditRsvNoForm", {{textParam("RSV_NO", "res_mark_colon")}}},
         {"EditYearDialog", {{maskedParam("YEAR", "choose_year_colon", "YYYY")}, "choose_year"}},
 
-        // Shifts and users
+        // Dialogs that ask for a shift or a user.
         {"EditBetweenShuDialog",
          {{dateParam("BIZ_DATE_START", "begin_date", -1), dateParam("BIZ_DATE_END", "end_date"),
            userParam("USER_CODE", "user", "USER_NAME", CurrentHotel),
@@ -293,7 +293,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            userParam("USER_CODE", "user", nullptr, AllHotels, true),
            shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue)}}},
 
-        // Postings
+        // Dialogs for reports about postings.
         {"EditArticleBetwwenDateDialog",
          {{dateTimeParam("BIZ_DATE_START", "begin_date", -1), dateTimeParam("BIZ_DATE_END", "end_date", 0, true),
            userParam("USER_CODE", "user", nullptr, CurrentHotel),
@@ -333,7 +333,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            transactionParam("TA_CODE", "charge_code_colon")},
           conditionsTitle}},
 
-        // Hotels
+        // Dialogs in which the user selects a hotel.
         {"EditAreaRepjourDialog",
          {{hotelParam("hotelId", "hotel_colon", "activeHotelIdList"), dateParam("BEGIN_DATE", "begin_date"),
            dateParam("END_DATE", "end_date")}}},
@@ -361,7 +361,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
             .initialValue = dateParam("", "").initialValue},
            withRules(dateParam("END_DATE", "time_end_colon"), {.rangeBegin = {"BEGIN_DATE", nullptr}})}}},
 
-        // Member cards
+        // Dialogs for reports about member cards.
         {"EditCardNoRangeAndIssHotel",
          {{dateParam("BEGIN_DATE", "begin_date", NoDay),
            withRules(dateParam("END_DATE", "end_date", NoDay), dateRangeRules("BEGIN_DATE")),
@@ -379,7 +379,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
           .title = "vip_integral_exchange",
           .completeValues = addMonthOfPeriod}},
 
-        // Companies, sales people and receivables
+        // Dialogs for reports about companies, sales people and receivables.
         {"EditArAccountDialog",
          {{withRules(dateParam("BIZ_DATE_START", "begin_date", -1), {.check = required("card_select_dateBegin")}),
            withRules(dateParam("BIZ_DATE_END", "end_date"), {.check = required("card_select_dateEnd")}),
@@ -423,7 +423,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {{codeParam("SALES_MAN_CODE", "salesman_colon", "list_salesman_f", nullptr, AllHotels),
            dateParam("DATE_BEGIN", "time_begin_colon", FirstOfMonth), dateParam("DATE_END", "time_end_colon")}}},
 
-        // Figures of a day
+        // Dialogs for reports with the figures of a day.
         {"EditJieDaiReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
                      optionParam("DMY", "report_sign", periodLengths.mid(0, 2))},
@@ -448,7 +448,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
                      choiceParam("repType", "analyze_type_colon", "rep_types_ary", 0)},
           .completeValues = addComparisonDates}},
 
-        // Rooms
+        // Dialogs for reports about rooms.
         {"EditCurrentRoomStaDialog",
          {{createRoomFilterParam("VARO_RMTYPE", "room_type_colon", "list_rmtype_f"),
            createRoomFilterParam("VARO_FLAG", "combination_room_sta_colon", "r"),

@@ -78,26 +78,26 @@ void previewByReportCenterCode(const QString &code, const RunOptions &options)
     ReportFacadeService::getReportCenterByCode(code, createPreviewCallback(options));
 }
 
-void previewByReportCenterId(Num report, const RunOptions &options)
+void previewByReportCenterId(Num reportId, const RunOptions &options)
 {
     ReportCenter query;
-    query.id = report;
+    query.id = reportId;
     ReportFacadeService::loadData(query, createPreviewCallback(options));
 }
 
-void previewByMyReportId(Num entry, const RunOptions &options)
+void previewByMyReportId(Num entryId, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByMyReportId(entry, createPreviewCallback(options));
+    ReportFacadeService::getReportCenterByMyReportId(entryId, createPreviewCallback(options));
 }
 
-void previewByReportAuditId(Num entry, const RunOptions &options)
+void previewByReportAuditId(Num entryId, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByReportAuditId(entry, createPreviewCallback(options));
+    ReportFacadeService::getReportCenterByReportAuditId(entryId, createPreviewCallback(options));
 }
 
-void previewByExpressReportId(Num entry, const RunOptions &options)
+void previewByExpressReportId(Num entryId, const RunOptions &options)
 {
-    ReportFacadeService::getReportCenterByExpressReportId(entry, createPreviewCallback(options));
+    ReportFacadeService::getReportCenterByExpressReportId(entryId, createPreviewCallback(options));
 }
 
 void exportReport(QWidget *parent, const ReportCenter &report)
@@ -112,8 +112,8 @@ void parseReport(QWidget *parent, const Callback<ReportCenter> &parsed)
         {parent,
          [parsed](const QString &path) {
              QFile file(path);
-             const bool isOpen = file.open(QFile::ReadOnly);
-             if (const auto report = readDefinitionFile(file.readAll()); isOpen && report)
+             const bool isFileOpen = file.open(QFile::ReadOnly);
+             if (const auto report = readDefinitionFile(file.readAll()); isFileOpen && report)
                  parsed(*report);
              else
                  TheAlert::show(Language::text("report_file_form_illeg"), Language::warningAlert());

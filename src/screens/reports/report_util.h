@@ -16,12 +16,12 @@ struct RunOptions
 };
 
 void previewByReportCenterCode(const QString &code, const RunOptions &options = {});
-void previewByReportCenterId(Num report, const RunOptions &options = {});
+void previewByReportCenterId(Num reportId, const RunOptions &options = {});
 // Run a report from the user's own list, from the list of reports to audit, or from the list that is printed for a
 // shift.
-void previewByMyReportId(Num entry, const RunOptions &options = {});
-void previewByReportAuditId(Num entry, const RunOptions &options = {});
-void previewByExpressReportId(Num entry, const RunOptions &options = {});
+void previewByMyReportId(Num entryId, const RunOptions &options = {});
+void previewByReportAuditId(Num entryId, const RunOptions &options = {});
+void previewByExpressReportId(Num entryId, const RunOptions &options = {});
 void previewReportCenter(const ReportCenter &report, const RunOptions &options = {});
 
 // Export a report's definition to a file, or import it.

@@ -156,7 +156,7 @@ public:
                                                                                     month.daysInMonth()));
                                             }});
         };
-        days = new AutoSaveSheet(
+        dailyBudget = new AutoSaveSheet(
             {.source = fetchWeeks,
              .identity = "first",
              .nameColumns =
@@ -174,38 +174,40 @@ public:
                  return BudgetWeekRows::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
              },
              .allowsNegative = true});
-        days->setMinimumSize(Theme::size(860), Theme::size(190));
+        dailyBudget->setMinimumSize(Theme::size(860), Theme::size(190));
         auto *totalLabel = new QLabel;
         setStyleClass(totalLabel, "title");
-        connect(days, &AutoSaveSheet::changed, totalLabel,
-                [=, this] { totalLabel->setText(BudgetWeekRows::total(days->rows()).toString()); });
+        connect(dailyBudget, &AutoSaveSheet::changed, totalLabel,
+                [=, this] { totalLabel->setText(BudgetWeekRows::total(dailyBudget->rows()).toString()); });
         showTitleBar(true);
         setTitleText(LanguageUtil::getMessage(Language::text("budget_days"), value(item, "item").toString(),
                                               QLocale().toString(month, Language::text("calendar_title"))));
-        Column{{days, 1}, Row{"total", totalLabel, stretch, pushButton("close_label", this, [this] { close(false); })}}
+        Column{{dailyBudget, 1},
+               Row{"total", totalLabel, stretch, pushButton("close_label", this, [this] { close(false); })}}
             .attachTo(content());
-        days->load(budgetSheet(month, budgetItemKey(item)));
+        dailyBudget->load(budgetSheet(month, budgetItemKey(item)));
     }
 
 protected:
-    void setInitialFocus() override { days->setFocus(Qt::PopupFocusReason); }
+    void setInitialFocus() override { dailyBudget->setFocus(Qt::PopupFocusReason); }
     void closed() override
     {
-        days->notifyWhenSaved({UserManager::sessionContext(),
-                               [previousTotal = originalTotal, updateMonth = updateMonth](const QVariantList &rows) {
-                                   if (rows.isEmpty())
-                                       return;
-                                   const auto monthTotal = BudgetWeekRows::total(rows);
-                                   // Keeps the value of a month that was entered without days.
-                                   if (monthTotal != Money(0) || previousTotal.value_or(0) != Money(0))
-                                       updateMonth(monthTotal);
-                               }});
+        dailyBudget->notifyWhenSaved(
+            {UserManager::sessionContext(),
+             [previousTotal = originalTotal, updateMonth = updateMonth](const QVariantList &rows) {
+                 if (rows.isEmpty())
+                     return;
+                 const auto monthTotal = BudgetWeekRows::total(rows);
+                 // Keeps the value of a month that was entered without days.
+                 if (monthTotal != Money(0) || previousTotal.value_or(0) != Money(0))
+                     updateMonth(monthTotal);
+             }});
     }
 
 private:
     const std::function<void(Money)> updateMonth;
     std::optional<Money> originalTotal;
-    AutoSaveSheet *days;
+    AutoSaveSheet *dailyBudget;
 };
 
 } // namespace

@@ -147,8 +147,8 @@ void SalesChannelClient::showDayColumns(const ListQuery &query)
 {
     QList<GridColumn> columns{{"descript", "allotment_for", 130}};
     const auto begin = query.fields["dateBegin"].toDateTime();
-    const int count = DateUtils::dayDifference(begin, query.fields["dateEnd"].toDateTime());
-    for (int day = 0; day <= count; ++day)
+    const int lastDayIndex = DateUtils::dayDifference(begin, query.fields["dateEnd"].toDateTime());
+    for (int day = 0; day <= lastDayIndex; ++day)
         columns << GridColumn{"day" + QByteArray::number(day),
                               MivoUtil::formatDateToWeekDate(DateUtils::addDays(begin, day)), 80};
     allotmentList->grid->setColumns(columns);

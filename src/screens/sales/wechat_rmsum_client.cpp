@@ -35,26 +35,26 @@ void saveWeekdayAvailability(bool editsOpenDays, const QVariant &product, const 
     if (rows.isEmpty())
         return void(TheAlert::show(Language::text("wjb_selectweed")));
     const auto channel = value(product, "ota").toString();
-    const auto sendAfterQuestion = [=](bool needsQuestion, const char *question) {
-        const auto send = [=] {
+    const auto confirmAndSend = [=](bool needsConfirmation, const char *question) {
+        const auto sendChanges = [=] {
             (editsOpenDays ? updateRmsta : updateRmsum)(channel, value(product, "productType").toString(), rows, saved);
         };
-        if (needsQuestion)
-            TheAlert::confirmDefaultNo(Language::text(question), {saved.owner(), send});
+        if (needsConfirmation)
+            TheAlert::confirmDefaultNo(Language::text(question), {saved.owner(), sendChanges});
         else
-            send();
+            sendChanges();
     };
     if (editsOpenDays) {
         const auto checkClosedDays = [=](const QVariantList &days) {
-            sendAfterQuestion(opensClosedDay(days, typed), "online_closed_question");
+            confirmAndSend(opensClosedDay(days, typed), "online_closed_question");
         };
         return listRmsum(channel, value(product, "productCode").toString(), begin, end,
                          {saved.owner(), checkClosedDays});
     }
-    std::array<QString, 7> rooms;
+    std::array<QString, 7> roomsPerWeekday;
     for (const auto &row : rows)
-        rooms[row.weekDay.toUInt() - 1] = row.setNum;
-    sendAfterQuestion(hasZeroPrice(rooms, begin, end), "online_none_question");
+        roomsPerWeekday[row.weekDay.toUInt() - 1] = row.setNum;
+    confirmAndSend(hasZeroPrice(roomsPerWeekday, begin, end), "online_none_question");
 }
 
 } // namespace

@@ -15,7 +15,7 @@
 #include "ui/theme/icon.h"
 
 using namespace FUserAuthFacadeService;
-using Saved = RecordStore<UserEntry>::SaveCallback;
+using UserSavedCallback = RecordStore<UserEntry>::SaveCallback;
 
 namespace {
 
@@ -83,7 +83,8 @@ void fetchCurrentUser(const UserEntry &record, const Callback<std::optional<User
 
 // Saves the user, then the roles and the discount limit (`ratio`) if they have changed. If saving these fails, the user
 // remains saved.
-void saveUserWithRoles(UserEntry input, const UserEntry &before, const RoleChange &roles, const Saved &saved)
+void saveUserWithRoles(UserEntry input, const UserEntry &previousUser, const RoleChange &roles,
+                       const UserSavedCallback &saved)
 {
     input.code = input.code.toUpper();
     if (!roles.isEmpty())
@@ -91,7 +92,7 @@ void saveUserWithRoles(UserEntry input, const UserEntry &before, const RoleChang
     const auto saveRolesAndDiscountLimit = [=](const UserEntry &user) {
         const Callback<> done{UserManager::sessionContext(), [=] { saved(user); }};
         const Callback<> saveDiscountLimit{UserManager::sessionContext(), [=] {
-                                               if (user.ratio == before.ratio)
+                                               if (user.ratio == previousUser.ratio)
                                                    return done();
                                                auto privilege = newHotelRecord<UserRatePrivilege>();
                                                privilege.userId = user.id;
@@ -107,7 +108,7 @@ void saveUserWithRoles(UserEntry input, const UserEntry &before, const RoleChang
                                                                 saveDiscountLimit,
                                                                 showFaultAndContinue("users_roles", saveDiscountLimit));
     };
-    if (!before.isNew())
+    if (!previousUser.isNew())
         return updateUser(toUser(input), {UserManager::sessionContext(), [=] { saveRolesAndDiscountLimit(input); }});
     saveUser(toUser(input), {UserManager::sessionContext(), [=](const User &savedUser) {
                                  auto user = input;
@@ -125,17 +126,20 @@ QList<UserRole> filterAssignableRoles(const QVariantList &roles)
 
 RecordStore<UserEntry> createUserStore(const AuthClient::UserInputs &userInputs)
 {
-    const auto saveWithRoles = [userInputs](UserEntry user, const UserEntry &before, const Saved &saved) {
+    const auto saveWithRoles = [userInputs](UserEntry user, const UserEntry &previousUser,
+                                            const UserSavedCallback &saved) {
         // If a colleague has changed the department at the same time, the record may contain the id of that department.
         // Sets the id of the department that is selected here.
         if (const auto department = userInputs.department->selectedItem<UserDept>();
             department.id.isSet() && department.code == user.deptCode)
             user.deptId = department.id;
-        const auto roles = diffRoles(before.roles, user.roles, filterAssignableRoles(userInputs.roles->suggestDatas()));
-        saveUserWithRoles(user, before, roles, saved);
+        const auto roles =
+            diffRoles(previousUser.roles, user.roles, filterAssignableRoles(userInputs.roles->suggestDatas()));
+        saveUserWithRoles(user, previousUser, roles, saved);
     };
     return {.find = fetchCurrentUser,
-            .add = [saveWithRoles](const UserEntry &input, const Saved &saved) { saveWithRoles(input, {}, saved); },
+            .add = [saveWithRoles](const UserEntry &input,
+                                   const UserSavedCallback &saved) { saveWithRoles(input, {}, saved); },
             .change = saveWithRoles};
 }
 

@@ -104,8 +104,10 @@ void clearLockAndExtensionNumbers(QList<RoomNo> rooms, const Callback<> &done)
     if (rooms.isEmpty())
         return done();
     const auto room = rooms.takeFirst();
-    const Callback<> next{UserManager::sessionContext(), [=] { clearLockAndExtensionNumbers(rooms, done); }};
-    saveExtensionNumbers(room, "", "", {UserManager::sessionContext(), [=] { saveLockNumber(room, "", next); }});
+    const Callback<> clearRemainingRooms{UserManager::sessionContext(),
+                                         [=] { clearLockAndExtensionNumbers(rooms, done); }};
+    saveExtensionNumbers(room, "", "",
+                         {UserManager::sessionContext(), [=] { saveLockNumber(room, "", clearRemainingRooms); }});
 }
 
 void deleteRooms(const QVariantList &rows, const Callback<> &done)

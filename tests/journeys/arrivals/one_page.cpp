@@ -199,7 +199,7 @@ private Q_SLOTS:
             journey.pressKey("Ctrl+W");
             QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
             if (company.isEmpty()) {
-                // The guest type is above the guests.
+                // The field for the guest type is above the fields of the guests, so Shift+Tab leads to it.
                 QVERIFY(journey.focusField(journey.uiText("stay_class"), "Shift+Tab"));
                 journey.pressKey("Right");
             }

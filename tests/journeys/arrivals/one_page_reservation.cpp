@@ -183,7 +183,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText(journey.uiText("simple_r_addRsvSrc")));
         journey.takeScreenshot("shown");
 
-        // Two more nights at another price, and a room for the driver.
+        // The guest adds two nights at another price, and a room for the driver.
         QVERIFY(journey.focusField(journey.uiText("inlive_days_colon")));
         journey.type("6\t");
         QVERIFY(journey.focusField(journey.uiText("house_price_colon")));

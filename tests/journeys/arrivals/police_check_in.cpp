@@ -42,16 +42,16 @@ private Q_SLOTS:
         journey.takeScreenshot("list");
 
         // One guest of the couple is already checked in elsewhere.
-        HotelDatabase store(journey.folder.filePath("hotel.db"));
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
         const QString setDocumentOfGuestIn501(
             "update master_guest set id_no = ? where id = (select id from master_base where rmno = "
             "'501' and sta = 'I')");
-        store.run(setDocumentOfGuestIn501, {"990101198509230130"});
+        hotelDatabase.run(setDocumentOfGuestIn501, {"990101198509230130"});
         QVERIFY(journey.click(journey.uiText("police_confirm")));
         QVERIFY(journey.waitForText(journey.uiText("no_one_ucard_to_more_house")));
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone(journey.uiText("okLabel")));
-        store.run(setDocumentOfGuestIn501, {""});
+        hotelDatabase.run(setDocumentOfGuestIn501, {""});
 
         // An invalid hour of departure is typed. Switching to a day use and back discards it.
         QVERIFY(journey.focusField(journey.uiText("leaving_colon")));
@@ -78,8 +78,9 @@ private Q_SLOTS:
 
         // The guest is a member whose reservation has her name in Latin letters. A remark is typed for her and isn't
         // lost when the user tries to leave the screen.
-        store.run("update master_guest set name = 'Shen Ruolan', name2 = '' where id = (select id from master_base "
-                  "where rmno = '702' and sta = 'R')");
+        hotelDatabase.run(
+            "update master_guest set name = 'Shen Ruolan', name2 = '' where id = (select id from master_base "
+            "where rmno = '702' and sta = 'R')");
         QVERIFY(journey.click("沈若兰"));
         QVERIFY(journey.focusField(journey.uiText("remark")));
         journey.type("late\t");
@@ -95,7 +96,7 @@ private Q_SLOTS:
         journey.sendHotelCommand("trouble?call=arrangeAndCheckIn&kind=cut");
         // The user cancels the warning about the dirty room and checks in again. No warning about unsaved data may
         // remain.
-        store.run("update room_no set room_sta = 'D' where code = '703'");
+        hotelDatabase.run("update room_no set room_sta = 'D' where code = '703'");
         QVERIFY(journey.click(journey.uiText("police_confirm")));
         QVERIFY(journey.answerNotice(journey.uiText("cancelLabel")) && journey.waitForText(unsavedWarning));
         QVERIFY(journey.click(journey.uiText("police_confirm")));
@@ -123,18 +124,20 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("SMITH JOHN"));
 
         const auto guests =
-            store.cell("select group_concat(x) from (select m.rmno || g.name || g.name2 || m.is_send as x from "
-                       "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "
-                       "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
+            hotelDatabase.cell("select group_concat(x) from (select m.rmno || g.name || g.name2 || m.is_send as x from "
+                               "master_base m join master_guest g on g.id = m.id where m.sta = 'I' and g.id_no in "
+                               "(select id_no from police_guest where is_done = 'T') order by m.rmno, m.id)");
         QCOMPARE(guests.toString(),
                  "302SMITH JOHNSmith JohnT,506周敏Zhou MinT,506郑伟Zheng WeiT,703沈若兰Shen RuolanT");
-        QCOMPARE(store.cell("select is_resrv || remark || strftime('%H', due_arr) from master_base where rmno = '703' "
-                            "and sta = 'I'"),
+        QCOMPARE(hotelDatabase.cell(
+                     "select is_resrv || remark || strftime('%H', due_arr) from master_base where rmno = '703' "
+                     "and sta = 'I'"),
                  "Tlate19");
-        QCOMPARE(store.cell("select a.pay || m.pay_code from account a join master_base m on m.id = a.accnt where "
-                            "a.rmno = '506'"),
-                 "3009000"); // the stay records the payment method
-        QCOMPARE(store.cell("select count(*) from police_report").toInt(), 0);
+        QCOMPARE(
+            hotelDatabase.cell("select a.pay || m.pay_code from account a join master_base m on m.id = a.accnt where "
+                               "a.rmno = '506'"),
+            "3009000"); // the stay records the payment method
+        QCOMPARE(hotelDatabase.cell("select count(*) from police_report").toInt(), 0);
     }
 
     // The guest was checked in under a name in Latin letters. The police system has her Chinese name, and also
@@ -157,9 +160,10 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("board_police_check_in")));
 
         // The program finds the reservation of a guest with a name in Latin letters, and asks once whether to use it.
-        HotelDatabase store(journey.folder.filePath("hotel.db"));
-        store.run("update master_guest set name = 'Shen Ruolan', name2 = '', id_no = '' where id = (select id from "
-                  "master_base where rmno = '505' and sta = 'R')");
+        HotelDatabase hotelDatabase(journey.folder.filePath("hotel.db"));
+        hotelDatabase.run(
+            "update master_guest set name = 'Shen Ruolan', name2 = '', id_no = '' where id = (select id from "
+            "master_base where rmno = '505' and sta = 'R')");
         QVERIFY(journey.click("沈若兰"));
         journey.type("\n\n\n");
         const auto reservedWarning = journey.uiText("check_in_reserved");
@@ -167,7 +171,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForTextGone(reservedWarning));
 
         // Since the list was loaded, a colleague has checked in another guest, whose room can be shared.
-        store.run("update master_base set rmno = '703' where rmno = '501' and sta = 'I'");
+        hotelDatabase.run("update master_base set rmno = '703' where rmno = '501' and sta = 'I'");
         QVERIFY(journey.focusField(journey.uiText("remark")));
         journey.type("late\t");
         QVERIFY(journey.click(journey.uiText("police_confirm")) && journey.waitForText(reservedWarning));
@@ -183,8 +187,9 @@ private Q_SLOTS:
             QVERIFY(journey.waitForTextGone(guest));
             journey.sendHotelCommand("trouble?call=splitName&kind=stall");
         }
-        QCOMPARE(store.cell("select group_concat(g.name) from master_base m join master_guest g on g.id = m.id where "
-                            "m.rmno = '506' and m.sta = 'I'"),
+        QCOMPARE(hotelDatabase.cell(
+                     "select group_concat(g.name) from master_base m join master_guest g on g.id = m.id where "
+                     "m.rmno = '506' and m.sta = 'I'"),
                  "周敏,郑伟");
     }
 };

@@ -358,15 +358,15 @@ private Q_SLOTS:
         // Of this guest, the reservation has only the document number. The other data is read from the document.
         hotel.run("update master_guest set id_no = 'P5123456' where name = 'SMITH JOHN'");
         // Adds a second guest to room 703.
-        const auto mainGuest = hotel.cell("select max(id) from master_base where rmno = '703'");
-        const auto sharer = hotel.cell("select max(id) + 1 from master_base");
+        const auto mainGuestId = hotel.cell("select max(id) from master_base where rmno = '703'");
+        const auto nextGuestId = hotel.cell("select max(id) + 1 from master_base");
         for (const QString table : {"master_base", "master_guest"}) {
-            hotel.run("create table sharer as select * from " + table + " where id = ?", {mainGuest});
-            hotel.run("update sharer set id = ?", {sharer});
+            hotel.run("create table sharer as select * from " + table + " where id = ?", {mainGuestId});
+            hotel.run("update sharer set id = ?", {nextGuestId});
             hotel.run("insert into " + table + " select * from sharer");
             hotel.run("drop table sharer");
         }
-        hotel.run("update master_guest set name = '陈先生', id_no = '' where id = ?", {sharer});
+        hotel.run("update master_guest set name = '陈先生', id_no = '' where id = ?", {nextGuestId});
         journey.pressKey("Ctrl+A");
         QVERIFY(journey.click(journey.uiText("quick_reg_model")));
         QVERIFY(journey.waitForText("307 Amy"));

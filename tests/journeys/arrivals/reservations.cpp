@@ -226,7 +226,7 @@ private Q_SLOTS:
         };
         journey.type(" 605 \t  Anna   One \t208\tEve\t");
         QVERIFY(journey.waitForText("208 isn't in the list."));
-        QTest::qWait(1500);   // the user reads the message
+        QTest::qWait(1500);   // the time in which a user reads the message
         journey.type("20\n"); // a digit is missing
         QVERIFY(journey.waitForText("20 isn't in the list."));
         QTest::qWait(1500);
@@ -314,7 +314,8 @@ private Q_SLOTS:
         QCOMPARE(guestsByRoom(), "206郭小雨,506Cora Three,605Anna One");
     }
 
-    // Either a letter of the name was wrong, or another guest will come.
+    // The user changes the name of a reservation. Either the old name was misspelled, or another guest will come. The
+    // program has to distinguish the two cases.
     void correctedNameKeepsGuestData()
     {
         Journey journey("corrected");
@@ -529,7 +530,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
         journey.type("a201\n"); // the room number is typed without a name
         QVERIFY(journey.waitForText("a201 isn't in the list."));
-        QTest::qWait(1500); // the user reads the message
+        QTest::qWait(1500); // the time in which a user reads the message
         journey.type("a209\t");
         QVERIFY(journey.waitForText("1 of 5 rooms assigned"));
         journey.pressKey("Alt+4");
@@ -539,7 +540,7 @@ private Q_SLOTS:
         journey.pressKey("Alt+5");
         journey.pressKey("Alt+I");
         QVERIFY(journey.waitForText(journey.uiText("vad_if_together")));
-        for (int i = 0; i < 2; ++i) { // Enter is pressed once more than necessary
+        for (int i = 0; i < 2; ++i) { // the second Enter is unnecessary and must not post anything
             journey.pressKey("Return");
             QTest::qWait(500);
         }
@@ -554,7 +555,7 @@ private Q_SLOTS:
             return hotel.cell("select m.sta || b.rmnum from master_base m join rsv_src b on b.accnt = m.id where m.id "
                               "= 10101");
         };
-        // An amount is still held on the guest's card.
+        // An amount is still held on the card of the guest whose reservation will be cancelled.
         hotel.run("insert into accredit(accnt, accnt_type, amount, amount_use, tag) values (10101, 'F', 777, 0, 'R')");
         const auto isHeldAmountShown = [&] { return !journey.visibleTexts().filter(": 777.00").isEmpty(); };
         QVERIFY(journey.logIn("lin"));
@@ -653,16 +654,16 @@ private Q_SLOTS:
         journey.takeScreenshot("arranged");
         QVERIFY(journey.waitForTextGone("0 of 20 rooms assigned"));
         // A room whose number is removed stays selected and gets another number.
-        const auto roomsWithNumber = [&] {
+        const auto countRoomsWithNumber = [&] {
             return hotel.cell("select count(*) from master_base where rmno <> '' and rsv_id = (select max(rsv_id) from "
                               "master_base)");
         };
-        const auto countWithNumberBefore = roomsWithNumber().toInt();
+        const auto countWithNumberBefore = countRoomsWithNumber().toInt();
         journey.pressKey("Home");
         QVERIFY(journey.click(journey.uiText("resrv_unarrange")));
-        QTRY_COMPARE(roomsWithNumber().toInt(), countWithNumberBefore - 1);
+        QTRY_COMPARE(countRoomsWithNumber().toInt(), countWithNumberBefore - 1);
         QVERIFY(journey.click(journey.uiText("resrv_arrange_all")));
-        QTRY_COMPARE(roomsWithNumber().toInt(), countWithNumberBefore);
+        QTRY_COMPARE(countRoomsWithNumber().toInt(), countWithNumberBefore);
         journey.pressKey("Home");
         for (int i = 1; i < 10; ++i)
             journey.pressKey("Shift+Down");

@@ -84,10 +84,10 @@ private Q_SLOTS:
         QVERIFY(checkIn(journey));
         journey.type("80");
         journey.pressKey("Ctrl+W"); // the deposit isn't saved yet
-        const auto question = journey.uiText("deposit_not_taken").replace("{0}", "80.00");
-        QVERIFY(journey.waitForText(question));
+        const auto missingDepositQuestion = journey.uiText("deposit_not_taken").replace("{0}", "80.00");
+        QVERIFY(journey.waitForText(missingDepositQuestion));
         journey.type("\n");
-        QVERIFY(journey.waitForTextGone(question));
+        QVERIFY(journey.waitForTextGone(missingDepositQuestion));
         QVERIFY(payDeposit(journey, "500.00"));
         journey.takeScreenshot("deposit");
         journey.pressKey("Alt+6");
@@ -104,13 +104,13 @@ private Q_SLOTS:
         journey.pressKey("Alt+A");
         QVERIFY(fillGuest(journey, "Bo Berg", "P7005005"));
         const auto dateTextInDays = [](int days) { return QDate::currentDate().addDays(days).toString("MM-dd"); };
-        const auto question = journey.uiText("check_in_reserved") + "\nStandard King 林安娜 " + dateTextInDays(0) +
-                              '/' + dateTextInDays(1) + " 388.00";
+        const auto reservationQuestion = journey.uiText("check_in_reserved") + "\nStandard King 林安娜 " +
+                                         dateTextInDays(0) + '/' + dateTextInDays(1) + " 388.00";
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run(
             "update master_guest set id_no = '', name = '林安娜', name2 = 'LINDQVIST ANNA' where id_no = 'P5010105'");
         journey.pressKey("Alt+S");
-        QVERIFY(journey.waitForText(question));
+        QVERIFY(journey.waitForText(reservationQuestion));
         const auto countStays = [&] {
             return hotel.cell("select count(*) from master_guest where name = 'Anna Lindqvist'").toInt();
         };
@@ -127,15 +127,16 @@ private Q_SLOTS:
         // The search for the guest's reservations gets no reply. This must not block the check-in.
         journey.sendHotelCommand("trouble?call=findSearchCondition&kind=stall");
         journey.pressKey("Alt+S");
-        QVERIFY(journey.waitForText(question));
+        QVERIFY(journey.waitForText(reservationQuestion));
         QCOMPARE(countStays(), stayCountBefore);
         // Meanwhile the guest was checked in on another workstation.
         journey.pressKey("Escape");
         hotel.run("update master_base set sta = 'I', rsv_id = 1 where id = (select id from master_guest where name = "
                   "'林安娜')");
         journey.pressKey("Alt+S");
-        QVERIFY(journey.waitForText(
-            QString(question).replace(journey.uiText("check_in_reserved"), journey.uiText("check_in_again"))));
+        QVERIFY(
+            journey.waitForText(QString(reservationQuestion)
+                                    .replace(journey.uiText("check_in_reserved"), journey.uiText("check_in_again"))));
         QVERIFY(journey.click(journey.uiText("check_in")));
         QTRY_COMPARE(countStays(), stayCountBefore + 1);
     }
@@ -434,12 +435,12 @@ private Q_SLOTS:
         QVERIFY(journey.focusField("Name"));
         journey.type("Zoe");
         journey.pressKey("Escape"); // Escape leads back to the home screen
-        const auto question = journey.uiText("stay_unsaved_found");
+        const auto unsavedStayQuestion = journey.uiText("stay_unsaved_found");
         for (const auto *answer : {"Escape", "Return"}) {
             QVERIFY(openReservedStay());
-            QVERIFY(journey.waitForText(question));
+            QVERIFY(journey.waitForText(unsavedStayQuestion));
             journey.pressKey(answer);
-            QVERIFY(journey.waitForTextGone(question));
+            QVERIFY(journey.waitForTextGone(unsavedStayQuestion));
         }
         journey.pressKey("Alt+2");
         QVERIFY(journey.waitForText("Zoe"));

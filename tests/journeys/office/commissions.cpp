@@ -35,9 +35,9 @@ private Q_SLOTS:
         journey.type("C20\tTwo rules\tTwo rules");
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForTextGone(journey.uiText("okLabel")));
         QVERIFY(addCommissionRule(journey, "DK", "51") && addCommissionRule(journey, "SK", "30"));
-        const char *rulesWithoutOptions = "select count(*) from code_cms_detail where cmscode = 'C20' and "
-                                          "is_inc_srv || is_inc_pkg || is_halt || is_special_time = 'FFFF'";
-        QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell(rulesWithoutOptions).toInt(), 2);
+        const char *countRulesWithoutOptions = "select count(*) from code_cms_detail where cmscode = 'C20' and "
+                                               "is_inc_srv || is_inc_pkg || is_halt || is_special_time = 'FFFF'";
+        QCOMPARE(HotelDatabase(journey.folder.filePath("hotel.db")).cell(countRulesWithoutOptions).toInt(), 2);
         journey.takeScreenshot("code");
 
         // Three nights in a DK room, booked through a booking centre.
@@ -53,7 +53,7 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("cms_real_charge_label")));
         journey.pressKey("Delete"); // an empty amount isn't a commission of 0
         QVERIFY(journey.click(journey.uiText("okLabel")) && journey.waitForText(journey.uiText("not_is_null")));
-        QTest::qWait(500); // the user needs a moment to read the message
+        QTest::qWait(500); // the time in which a user reads the message
         journey.type("153");
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
                 journey.click(journey.uiText("yesLabel"))); // confirms a second commission for the same stay

@@ -101,7 +101,7 @@ private Q_SLOTS:
                  hotelCell(journey, "select count(*) || ' ' || count(*) from room_now where occ_sta = 'O'"));
         QCOMPARE(hotelCell(journey, "select sta from master_base where id = 10108"), QVariant("N"));
 
-        // The charges of the night appear in yesterday's figures.
+        // After the audit, the report of the closed day includes the room charges of the night.
         QVERIFY(openReportFigures(journey));
         QVERIFY(journey.waitForText(
             hotelCell(journey, "select printf('%.2f', total(charge)) from account, business_day b where "
@@ -139,7 +139,7 @@ private Q_SLOTS:
         QVERIFY(journey.click("Once more") && journey.click(journey.uiText("shenhe_lable")));
         QVERIFY(journey.waitForText(journey.uiText("deal_record_decided")) && journey.click(journey.uiText("okLabel")));
 
-        // A voucher with balanced sides, and its definition.
+        // The user opens the vouchers for the accounting system, and then the definition of a voucher.
         QVERIFY(openScreen("financial_certificate") && journey.waitForText("1131"));
         journey.takeScreenshot("vouchers");
         QVERIFY(journey.click(journey.uiText("bursar_define")) && journey.click("PAY") && journey.waitForText("90*"));

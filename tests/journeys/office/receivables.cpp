@@ -95,8 +95,9 @@ private Q_SLOTS:
         journey.pressKey("Alt+O");
         QVERIFY(journey.focusField(journey.uiText("payment_colon")));
         journey.type("9320\t250000\n\n"); // 2500.00, typed without the decimal point
-        const auto question = journey.uiText("settle_unusual").replace("{0}", "250000.00").replace("{1}", "3480.00");
-        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(question).isEmpty(); }));
+        const auto unusualAmountQuestion =
+            journey.uiText("settle_unusual").replace("{0}", "250000.00").replace("{1}", "3480.00");
+        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(unusualAmountQuestion).isEmpty(); }));
         journey.pressKey("Return");
         QVERIFY(journey.waitForTextGone(journey.uiText("yesLabel")));
         journey.type("2500");
@@ -150,8 +151,8 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.type("880\n\n");
         QVERIFY(journey.click(journey.uiText("card_as_usual")));
-        const auto payment = journey.uiText("payment_of").replace("{0}", "880.00");
-        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(payment).isEmpty(); }));
+        const auto paymentText = journey.uiText("payment_of").replace("{0}", "880.00");
+        QVERIFY(journey.waitUntil([&] { return !journey.visibleTexts().filter(paymentText).isEmpty(); }));
         QVERIFY(journey.simulateDevice("301", "works"));
         QVERIFY(journey.waitForText("2000.00"));
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
@@ -179,7 +180,7 @@ private Q_SLOTS:
         QTest::qWait(1100); // the first keys in a new dialog are ignored
         journey.type("\n\n");
         QVERIFY(journey.waitForText(journey.uiText("settle_changed")) && journey.waitForText("2800.00"));
-        // The amount, besides the charge and the balance of three bills.
+        // The amount appears once in the dialog, and twice for each of three bills: as its charge and as its balance.
         QCOMPARE(journey.visibleTexts().count("1000.00"), 7);
     }
 

@@ -14,9 +14,9 @@ class ReportsJourney : public QObject
     }
     static bool doesFileStartWith(const Journey &journey, const QString &file, const QByteArray &begin)
     {
-        QFile written(journey.folder.filePath(file));
-        return QTest::qWaitFor([&] { return written.size() > 100; }, 20000) && written.open(QFile::ReadOnly) &&
-               written.readAll().startsWith(begin);
+        QFile writtenFile(journey.folder.filePath(file));
+        return QTest::qWaitFor([&] { return writtenFile.size() > 100; }, 20000) && writtenFile.open(QFile::ReadOnly) &&
+               writtenFile.readAll().startsWith(begin);
     }
 
 private Q_SLOTS:
@@ -95,11 +95,11 @@ private Q_SLOTS:
             page = journey.visibleTexts().filter(QRegularExpression("^1 / [0-9]{3}$"));
             return !page.isEmpty();
         }));
-        const auto last = page[0].section(u' ', 2);
+        const auto lastPageNumber = page[0].section(u' ', 2);
         for (int i = 0; i < 3; ++i)
             journey.pressKey("PgDown");
-        QVERIFY(journey.waitForText("2 / " + last) && journey.click(journey.uiText("page_last")) &&
-                journey.waitForText(last + " / " + last));
+        QVERIFY(journey.waitForText("2 / " + lastPageNumber) && journey.click(journey.uiText("page_last")) &&
+                journey.waitForText(lastPageNumber + " / " + lastPageNumber));
     }
 };
 

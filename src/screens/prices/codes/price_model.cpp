@@ -22,9 +22,9 @@ QStringList PriceModel::roomTypes() const
 
 QModelIndex PriceModel::findCell(const QString &ratecode, const QString &roomType) const
 {
-    const auto code = std::ranges::find(rateCodeColumns, ratecode, &PriceColumn::code);
-    const int line = std::max(0, int(roomTypes().indexOf(roomType)));
-    return index(line, roomColumns + int(code - rateCodeColumns.begin()));
+    const auto rateCodeColumn = std::ranges::find(rateCodeColumns, ratecode, &PriceColumn::code);
+    const int row = std::max(0, int(roomTypes().indexOf(roomType)));
+    return index(row, roomColumns + int(rateCodeColumn - rateCodeColumns.begin()));
 }
 
 QVariant PriceModel::data(const QModelIndex &index, int role) const

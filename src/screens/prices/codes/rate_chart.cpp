@@ -136,16 +136,16 @@ void LineChart::paintEvent(QPaintEvent *)
         painter.drawPath(seriesLine);
 
         // The legend: each series with its price on the highlighted or first day.
-        const double width = (this->width() - Theme::size(16)) / 4.;
-        const QRectF legendEntry(Theme::size(8) + double(i % 4) * width, double(i / 4) * Theme::size(20), width,
-                                 Theme::size(20));
+        const double entryWidth = (this->width() - Theme::size(16)) / 4.;
+        const QRectF legendEntry(Theme::size(8) + double(i % 4) * entryWidth, double(i / 4) * Theme::size(20),
+                                 entryWidth, Theme::size(20));
         painter.fillRect(QRectF(legendEntry.left(), legendEntry.center().y() - 1, Theme::size(12), Theme::size(3)),
                          chartSeriesColour(i));
         const auto price = seriesPrice(chart.rows[std::max(0, highlightedRow)], series);
         const auto text = series + (price ? u' ' + Num(*price).toString() : QString());
         painter.setPen(Theme::colour(Theme::Text));
         painter.drawText(legendEntry.adjusted(Theme::size(16), 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
-                         metrics.elidedText(text, Qt::ElideRight, int(width) - Theme::size(20)));
+                         metrics.elidedText(text, Qt::ElideRight, int(entryWidth) - Theme::size(20)));
     }
 }
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-const QString noticeKey = QStringLiteral("the_following_prices_will_be_expired_please_reset");
+const QString expiryNoticeKey = QStringLiteral("the_following_prices_will_be_expired_please_reset");
 
 }
 
@@ -21,22 +21,23 @@ void RateCodeExpireWnd::checkRateCodeExpireDate()
     FRoomFacadeService::checkRateCodeExpireDate(
         {}, {UserManager::sessionContext(), [](const QVariantList &prices) {
                  if (prices.isEmpty())
-                     return NoticeBar::removeNotice(noticeKey);
+                     return NoticeBar::removeNotice(expiryNoticeKey);
                  const auto openExpiryList = [prices] {
-                     auto *window = new RateCodeExpireWnd;
-                     window->dg->setRows(prices);
-                     window->open(nullptr, true);
+                     auto *expiryWindow = new RateCodeExpireWnd;
+                     expiryWindow->dg->setRows(prices);
+                     expiryWindow->open(nullptr, true);
                  };
-                 NoticeBar::showNotice(noticeKey, Language::text(noticeKey),
+                 NoticeBar::showNotice(expiryNoticeKey, Language::text(expiryNoticeKey),
                                        {{"is_show", {UserManager::sessionContext(), openExpiryList}}, {"okLabel"}});
              }});
 }
 
 RateCodeExpireWnd::RateCodeExpireWnd()
-    : CalloutPanel(noticeKey)
-    , dg(new Grid({{"code", "rate_code_gridColumn_vy_" + noticeKey, 110},
-                   {"rmtype", "rmtype_gridColumn_vy_" + noticeKey, 110},
-                   {"date", "lose_efficacy_time1_headerText_vy_" + noticeKey, 130, GridColumn::Text, "YYYY-MM-DD"}}))
+    : CalloutPanel(expiryNoticeKey)
+    , dg(new Grid(
+          {{"code", "rate_code_gridColumn_vy_" + expiryNoticeKey, 110},
+           {"rmtype", "rmtype_gridColumn_vy_" + expiryNoticeKey, 110},
+           {"date", "lose_efficacy_time1_headerText_vy_" + expiryNoticeKey, 130, GridColumn::Text, "YYYY-MM-DD"}}))
 {
     content()->setFixedSize(Theme::size(380), Theme::size(240));
     Column{dg}.attachTo(content());

@@ -262,7 +262,7 @@ void RoomPriceClient::selectPriceCell(const QModelIndex &cell)
 
 void RoomPriceClient::highlightPriceCell(const QModelIndex &cell)
 {
-    const QSignalBlocker quiet(dataGrid);
+    const QSignalBlocker signalBlocker(dataGrid);
     if (cell.isValid() && cell != dataGrid->currentIndex())
         dataGrid->setCurrentIndex(cell);
 }

@@ -91,17 +91,17 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
 
 void EditRatecodeAdjustWnd::opened()
 {
-    CodeRatecodeDetailAdjust defaults;
+    CodeRatecodeDetailAdjust defaultAdjustment;
     entryStartedAt = newTimestamp();
-    defaults.name = fields->text("name"); // keeps the name of the previous adjustment
-    defaults.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
-    defaults.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
-    defaults.endDate = DateUtils::addDays(defaults.beginDate, 30);
-    fields->show(defaults);
+    defaultAdjustment.name = fields->text("name"); // keeps the name of the previous adjustment
+    defaultAdjustment.ratecodes = SysOptionUtil::getSysOptionByCatalogItem("walkin", "default_code_rate");
+    defaultAdjustment.beginDate = DateUtils::cutDateTime(DateUtils::serverTime());
+    defaultAdjustment.endDate = DateUtils::addDays(defaultAdjustment.beginDate, 30);
+    fields->show(defaultAdjustment);
     subList.clear();
     showPeriodCount();
     weekdays->clear();
-    weekdays->setFirstDate(defaults.beginDate);
+    weekdays->setFirstDate(defaultAdjustment.beginDate);
     enableWeekdaysOfPeriods();
     startTrackingChanges();
 }
@@ -121,18 +121,18 @@ void EditRatecodeAdjustWnd::showPeriodCount()
 // Enables only the weekdays that occur in one of the periods.
 void EditRatecodeAdjustWnd::enableWeekdaysOfPeriods()
 {
-    QList<QDate> days;
-    const auto addDaysOfPeriod = [&days](const QDateTime &begin, const QDateTime &end) {
+    QList<QDate> daysOfPeriods;
+    const auto addDaysOfPeriod = [&daysOfPeriods](const QDateTime &begin, const QDateTime &end) {
         for (auto day = begin.date(), last = std::min(end.date(), day.addDays(6)); day.isValid() && day <= last;
              day = day.addDays(1))
-            days += day;
+            daysOfPeriods += day;
     };
     if (UserManager::checkAuth("ratecode!detail!adjust") != u"0") {
         addDaysOfPeriod(fields->value("beginDate").toDateTime(), fields->value("endDate").toDateTime());
         for (const auto &period : std::as_const(subList))
             addDaysOfPeriod(period.beginDate, period.endDate);
     }
-    weekdays->setAvailableDays(days);
+    weekdays->setAvailableDays(daysOfPeriods);
 }
 
 void EditRatecodeAdjustWnd::submitAdjustment(CodeRatecodeDetailAdjust adjustment)

@@ -32,13 +32,14 @@ DayPriceEditor::DayPriceEditor(RateSelection &selection)
         return button;
     };
     const auto selectWeek = [this] {
-        const int day = priceTable->currentIndex().row(), first = day - priceModel->sheet().date(day).dayOfWeek() % 7;
-        priceTable->selectRows(first, first + 6);
+        const int currentRow = priceTable->currentIndex().row(),
+                  firstRowOfWeek = currentRow - priceModel->sheet().date(currentRow).dayOfWeek() % 7;
+        priceTable->selectRows(firstRowOfWeek, firstRowOfWeek + 6);
     };
     const auto selectMonth = [this] {
-        const int day = priceTable->currentIndex().row();
-        const auto date = priceModel->sheet().date(day);
-        priceTable->selectRows(day - date.day() + 1, day - date.day() + date.daysInMonth());
+        const int currentRow = priceTable->currentIndex().row();
+        const auto date = priceModel->sheet().date(currentRow);
+        priceTable->selectRows(currentRow - date.day() + 1, currentRow - date.day() + date.daysInMonth());
     };
     auto *saveButton = createShortcutButton("save", withAlt('S'), [this] { savePrices(); });
     setStyleClass(saveButton, "primary");
@@ -70,9 +71,9 @@ void DayPriceEditor::startEditing(const QStringList &rmtypes)
     if (!rateSelection.ratecode())
         return;
     const auto &ratecode = *rateSelection.ratecode();
-    const auto today = DateUtils::serverTime().date(), first = std::max(today, ratecode.dateBegin.date());
-    const int days = int(std::min<qint64>(maxShownDays, first.daysTo(ratecode.dateEnd.date()) + 1));
-    fetchPrices(PriceSheet(first, std::max(0, days), rmtypes), [this](const PriceSheet &sheet) {
+    const auto today = DateUtils::serverTime().date(), firstDay = std::max(today, ratecode.dateBegin.date());
+    const int dayCount = int(std::min<qint64>(maxShownDays, firstDay.daysTo(ratecode.dateEnd.date()) + 1));
+    fetchPrices(PriceSheet(firstDay, std::max(0, dayCount), rmtypes), [this](const PriceSheet &sheet) {
         priceModel->setSheet(sheet);
         priceTable->setCurrentIndex(
             priceModel->index(0, int(std::max<qsizetype>(0, sheet.rmtypes().indexOf(rateSelection.roomType())))));
