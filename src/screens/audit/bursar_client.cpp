@@ -245,7 +245,7 @@ struct EditBurSarDefine : HistroyClient
                .columns = codeColumns + QList<GridColumn>{{"isHalt", "cm_halt_label", 75, GridColumn::CheckBox}},
                .nameFields = "code descript|descriptEn",
                .loadsWhenOpened = true}))
-        , lines(
+        , voucherLineList(
               new ListView({.source =
                                 [](const ListQuery &query, const ListCallback &answer) {
                                     Vouchers::findLines(query.fields["code"].toString(), answer);
@@ -259,7 +259,7 @@ struct EditBurSarDefine : HistroyClient
                             .nameFields = "bsItem remark"}))
     {
         setRefreshEnable(true);
-        lines->showDetailsOf(voucherList, "code", "code");
+        voucherLineList->showDetailsOf(voucherList, "code", "code");
         const auto selectedVoucher = [] {
             return createCodeAndNameFields() +
                    QList<FormField>{{"bsClass", "bursar_class", createVoucherClassInput()},
@@ -303,7 +303,9 @@ struct EditBurSarDefine : HistroyClient
                             {voucherList, 1},
                             new ActionBar(new ListActions<>(voucherList, codeActions, "modify_label"))},
                      9},
-                    {Column{noMargin, {lines, 1}, new ActionBar(new ListActions<>(lines, lineActions, "modify_label"))},
+                    {Column{noMargin,
+                            {voucherLineList, 1},
+                            new ActionBar(new ListActions<>(voucherLineList, lineActions, "modify_label"))},
                      10}},
                 1}}
             .attachTo(this);
@@ -324,7 +326,7 @@ private:
         return value(row, "dataSrc");
     }
 
-    ListView *const voucherList, *const lines;
+    ListView *const voucherList, *const voucherLineList;
 };
 
 } // namespace

@@ -181,7 +181,7 @@ ListView::Table accountChangesTable()
 {
     auto *fromField = new DateField, *toField = new DateField;
     // The search covers the last week by default, because requests often wait for several days.
-    const auto lastWeek = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -7)); };
+    const auto sevenDaysAgo = [] { return QVariant(DateUtils::addDays(DateUtils::bizDate, -7)); };
     const auto today = [] { return QVariant(DateUtils::bizDate.value()); };
     return {.source =
                 [](const ListQuery &query, const ListCallback &answer) {
@@ -203,7 +203,7 @@ ListView::Table accountChangesTable()
                         {"remark", "deal_record_why", 130},
                         {"auditUser", "audit_user", 80},
                         {"auditRemark", "remark", 110}},
-            .search = {{"biz_date", fromField, "from", {}, lastWeek},
+            .search = {{"biz_date", fromField, "from", {}, sevenDaysAgo},
                        {"to", toField, "to", FieldRules{.rangeBegin = {"from"}, .sharesCaption = true}, today},
                        {"status", new ChoiceBox(withAllOption(changeAuditStates)), "state"},
                        {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},

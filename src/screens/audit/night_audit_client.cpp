@@ -70,7 +70,7 @@ SubNightAuditStep::SubNightAuditStep()
           .isEnabled = [this](const ClosingState &) { return auditState.flag == AuditResultDto::OWNER; },
           .permission = "act!audit",
           .prepare = [this](const ClosingState &state,
-                            const CompletionHandler &proceed) { recheckAndConfirm(state.day, proceed); },
+                            const CompletionHandler &proceed) { recheckAndConfirmClosing(state.day, proceed); },
           .call = [](const ClosingState &state, const CompletionHandler &) { dayClose()->startClosingDay(state.day); }},
          {.caption = "night_audit_go_on",
           .icon = "audit",
@@ -141,7 +141,7 @@ QString SubNightAuditStep::blockedReason(int stepIndex) const
 }
 
 // Fetches the steps again before the question, because closing the day can't be undone.
-void SubNightAuditStep::recheckAndConfirm(const QDateTime &day, const Callback<> &proceed)
+void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Callback<> &proceed)
 {
     initSelectIndex = dg->currentIndex().row();
     fetchSteps({this, [this, day, proceed] {

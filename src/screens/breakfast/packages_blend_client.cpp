@@ -483,7 +483,7 @@ void PackagesBlendClient::loadRoomData()
         return;
     }
     const IgnoreFailures ignoreFailures;
-    fetchMeals({contextWhileOpen(), latestShownRoom([this](const QList<PackageBfDetail> &meals) {
+    fetchMeals({contextWhileOpen(), latestRoomDataRequest([this](const QList<PackageBfDetail> &meals) {
                     shownMeals = meals;
                     mealListView->search();
                 })});

@@ -96,6 +96,6 @@ private:
     Tabs *const tabs;
 
     MealCardReader *const cardReader;
-    StaleReplyFilter latestShownRoom;
+    StaleReplyFilter latestRoomDataRequest;
     SoundPlayer soundPlayer;
 };

@@ -37,7 +37,7 @@ const struct
 {
     const char *title, *icon;
     QList<GridColumn> columns;
-} lists[listCount] = {
+} listDefinitions[listCount] = {
     {"today_no_arrive",
      "arrival",
      {{"username", "name_gridColumn_vy_today_no_arrive", 114},
@@ -117,7 +117,7 @@ MainDataGrid::MainDataGrid()
                 [i](const ListQuery &, const Callback<Container> &show) {
                     FMasterFacadeService::listReserve1({}, {}, 1, -1, i + 1, {}, show);
                 },
-            .columns = lists[i].columns,
+            .columns = listDefinitions[i].columns,
             .identity = "accnt",
             .arrangeRows =
                 [this, i](const QVariantList &rows) {
@@ -133,11 +133,11 @@ MainDataGrid::MainDataGrid()
                      i == DueToLeave ? StayScreenChoice::InHouse : StayScreenChoice::Any);
         });
         auto *tab = new CardButton("count");
-        auto *countLabel = buildTabContent(tab, lists[i].title, lists[i].icon);
+        auto *countLabel = buildTabContent(tab, listDefinitions[i].title, listDefinitions[i].icon);
         // A button group would let Tab reach only one of the buttons.
         connect(tab, &QPushButton::clicked, this, [this, i] {
             const bool isOtherListSelected = i != homeScreenList;
-            showList(i);
+            showDailyList(i);
             if (isOtherListSelected)
                 init();
         });
@@ -153,7 +153,7 @@ MainDataGrid::MainDataGrid()
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(homeScreenList)); });
     tabRow->addWidget(allListsButton);
 
-    connect(lastDayTips, &LastDayTips::inclusionChanged, this, [this] { pages[DueToArrive].list->updateRows(); });
+    connect(lastDayTips, &LastDayTips::inclusionChanged, this, [this] { pages[DueToArrive].listView->updateRows(); });
 
     Column{noMargin, tabRow, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
 }
@@ -162,40 +162,41 @@ void MainDataGrid::opened()
 {
     periodicRefresh.start();
     allListsButton->setVisible(Views::hasClient(StaticConst::CLIENT_MASTER_INFO));
-    showList(homeScreenList);
+    showDailyList(homeScreenList);
 }
 
 void MainDataGrid::closed() { periodicRefresh.stop(); }
 
-void MainDataGrid::showList(int list)
+void MainDataGrid::showDailyList(int list)
 {
     homeScreenList = DailyList(list);
     for (int i = 0; i < listCount; ++i)
         pages[i].tab->setChecked(i == list);
     stack->setCurrentIndex(list);
-    setFocusProxy(pages[list].list);
+    setFocusProxy(pages[list].listView);
     // Filters the rows again, because the date may have changed since they were loaded.
-    if (pages[list].list->isLoaded())
-        pages[list].list->updateRows();
+    if (pages[list].listView->isLoaded())
+        pages[list].listView->updateRows();
     updateLastDayTips();
 }
 
 void MainDataGrid::init()
 {
-    pages[homeScreenList].list->reload();
+    pages[homeScreenList].listView->reload();
     // The current list counts its own rows. The rows of the other lists may be hours old, so the server counts their
     // entries.
     const auto showCounts = [this](const QVariantMap &counts) {
         for (int i = 0; !counts.isEmpty() && i < listCount; ++i)
-            if (i != homeScreenList || !pages[i].list->isLoaded())
-                pages[i].count->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
+            if (i != homeScreenList || !pages[i].listView->isLoaded())
+                pages[i].countLabel->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
     };
     FMasterFacadeService::statReserve1({}, {this, latestCounts(showCounts)});
 }
 
 void MainDataGrid::updateLastDayTips()
 {
-    lastDayTips->updateFromArrivals(homeScreenList == DueToArrive
-                                        ? filterRows(DueToArrive, pages[DueToArrive].list->rows(), DeskDates::current())
-                                        : QVariantList());
+    lastDayTips->updateFromArrivals(
+        homeScreenList == DueToArrive
+            ? filterRows(DueToArrive, pages[DueToArrive].listView->rows(), DeskDates::current())
+            : QVariantList());
 }

@@ -26,16 +26,16 @@ public:
     void init();
 
 private:
-    void showList(int list);
+    void showDailyList(int list);
     void updateLastDayTips();
 
-    struct Page
+    struct DailyListPage
     {
         QPushButton *tab;
-        QLabel *count;
-        ListView *list;
+        QLabel *countLabel;
+        ListView *listView;
     };
-    std::array<Page, FrontDesk::listCount> pages;
+    std::array<DailyListPage, FrontDesk::listCount> pages;
     QStackedWidget *stack;
     QPushButton *allListsButton;
     LastDayTips *lastDayTips;

@@ -88,7 +88,7 @@ private:
     QPixmap cachedPicture;
 };
 
-LoginPage *createPage(const QString &option)
+LoginPage *createLoginPage(const QString &option)
 {
     if (option == StaticConst::REGIST_HOTEL_OPTION)
         return new RegisterView;
@@ -137,7 +137,7 @@ void LoginView::showPage(const QString &option)
 {
     auto *page = pages->findChild<LoginPage *>(option, Qt::FindDirectChildrenOnly);
     if (!page) {
-        page = createPage(option);
+        page = createLoginPage(option);
         page->setObjectName(option);
         pages->addWidget(page);
         connect(page, &LoginPage::pageRequested, this, &LoginView::showPage);

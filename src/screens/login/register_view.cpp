@@ -24,12 +24,12 @@ RegisterView::RegisterView()
     setDefaultButton(registerButton);
     connect(methodButtons, &ButtonBar::changed, this, &RegisterView::showRegistrationMethod);
 
-    const auto checkCode = [](const QVariant &input) -> QString {
+    const auto validateRegistrationCode = [](const QVariant &input) -> QString {
         if (input.toString().isEmpty())
             return "basic:serial_required";
         return Registration::parseRegistrationCode(input.toString()) ? "" : "basic:invalid_serial";
     };
-    const auto checkAddress = [](const QVariant &input) -> QString {
+    const auto validateServerAddress = [](const QVariant &input) -> QString {
         if (input.toString().isEmpty())
             return "basic:server_address_empty";
         return ServerUrlUtil::normalizeAddresses(input.toString()).isEmpty() ? "basic:server_address_wrong" : "";
@@ -40,14 +40,16 @@ RegisterView::RegisterView()
     };
     auto *addressInput = new QLineEdit;
     addressInput->setPlaceholderText("https://");
-    serialFields = new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = checkCode}}});
+    serialFields =
+        new FieldTable(this, {{"serial", "basic:serial", new QLineEdit, {.check = validateRegistrationCode}}});
     manualFields = new FieldTable(
-        this, {{"code",
-                "basic:hotel_code",
-                new QLineEdit,
-                {.check = required("basic:hotel_code_empty"), .onEdited = [this] { fetchServerLines(); }}},
-               {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
-               {"url", "basic:connect_url", addressInput, {.check = checkAddress, .onEdited = normalizeAddress}}});
+        this,
+        {{"code",
+          "basic:hotel_code",
+          new QLineEdit,
+          {.check = required("basic:hotel_code_empty"), .onEdited = [this] { fetchServerLines(); }}},
+         {"name", "basic:hotel_descript", new QLineEdit, {.check = required("basic:hotel_descript_empty")}},
+         {"url", "basic:connect_url", addressInput, {.check = validateServerAddress, .onEdited = normalizeAddress}}});
     for (auto *fields : {serialFields, manualFields}) {
         auto *page = new QWidget;
         Column{noMargin, fields->form(), stretch}.attachTo(page);

@@ -52,19 +52,19 @@ private:
 };
 
 template <class Window>
-void openWithPassword(const QString &titleKey, Window createWindow)
+void openAfterPasswordCheck(const QString &titleKey, Window createWindow)
 {
     PwdCheckView::open(titleKey, {UserManager::sessionContext(), [createWindow] { createWindow()->open(); }});
 }
 
-void linkAccount()
+void openAccountLinkWindow()
 {
-    openWithPassword("binding_wechart", [] { return new LinkWxVerifyView; });
+    openAfterPasswordCheck("binding_wechart", [] { return new LinkWxVerifyView; });
 }
 
-void logInByPhone()
+void openMobileLoginWindow()
 {
-    openWithPassword("mobile_pms_login", [] {
+    openAfterPasswordCheck("mobile_pms_login", [] {
         const auto fetchLoginCode = [](const auto &code, const auto &failure) {
             getMobileLoginQRCode({}, StaticVar::serverUrl(), UserManager::getUserCode(), code, failure);
         };
@@ -73,7 +73,7 @@ void logInByPhone()
     });
 }
 
-void showDownloadCode()
+void openAppDownloadWindow()
 {
     const auto fetchDownloadCode = [](const auto &code, const auto &failure) {
         getMobileDownQRCode({}, code, failure);
@@ -89,12 +89,13 @@ VyFansMain::VyFansMain(QWidget *owner)
     arrowStyle = "top";
     const auto confirmAndLink = [] {
         if (StaticVar::wxHasLink)
-            TheAlert::confirm(Language::text("user_has_wx"), {UserManager::sessionContext(), linkAccount});
+            TheAlert::confirm(Language::text("user_has_wx"), {UserManager::sessionContext(), openAccountLinkWindow});
         else
-            linkAccount();
+            openAccountLinkWindow();
     };
-    Column{makeActionButton("binding_wechart", confirmAndLink), makeActionButton("mobile_pms_login", logInByPhone),
-           makeActionButton("mobile_pms_download", showDownloadCode)}
+    Column{makeActionButton("binding_wechart", confirmAndLink),
+           makeActionButton("mobile_pms_login", openMobileLoginWindow),
+           makeActionButton("mobile_pms_download", openAppDownloadWindow)}
         .attachTo(content());
 }
 

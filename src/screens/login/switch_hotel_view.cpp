@@ -17,7 +17,7 @@
 using namespace EncryptedLocalStoreUtil;
 
 SwitchHotelView::SwitchHotelView()
-    : search(new TextInputEx(icon("search"), "basic:hotel_name_code"))
+    : searchField(new TextInputEx(icon("search"), "basic:hotel_name_code"))
     , hotelList(new Grid({{"descript", "basic:hotel_descript", 200}, {"code", "basic:hotel_code", 120}}))
 {
     auto *title = new QLabel;
@@ -27,14 +27,14 @@ SwitchHotelView::SwitchHotelView()
     auto *removeButton = pushButton("basic:delete_label", this, [this] { removeHotel(); });
     setStyleClass(okButton, "primary");
     setStyleClass(removeButton, "link");
-    connect(search, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
-    connect(search, &QLineEdit::returnPressed, this, [this] { hotelList->setFocus(); });
+    connect(searchField, &QLineEdit::textChanged, this, &SwitchHotelView::showHotels);
+    connect(searchField, &QLineEdit::returnPressed, this, [this] { hotelList->setFocus(); });
     connect(hotelList, &Grid::picked, this, &SwitchHotelView::selectHotel);
     connect(hotelList, &Grid::rowsSelected, removeButton,
             [this, removeButton] { removeButton->setEnabled(hotelList->selectedItem().isValid()); });
     Column{noMargin,
            title,
-           search,
+           searchField,
            {hotelList, 1},
            Row{{okButton, 2}, {createBackButton(), 1}, removeButton},
            spacing(Theme::size(Theme::Gap))}
@@ -43,7 +43,7 @@ SwitchHotelView::SwitchHotelView()
 
 void SwitchHotelView::opened()
 {
-    search->clear();
+    searchField->clear();
     showHotels();
     selectCurrentHotel();
     hotelList->setFocus();
@@ -57,7 +57,7 @@ void SwitchHotelView::selectCurrentHotel()
 
 void SwitchHotelView::showHotels()
 {
-    const auto searchText = search->text().trimmed();
+    const auto searchText = searchField->text().trimmed();
     auto hotels = listRegisteredHotel();
     hotels.removeIf([&](const RegisterHotel &hotel) {
         return !hotel.descript.contains(searchText) && !hotel.code.contains(searchText.toUpper());

@@ -21,6 +21,6 @@ private:
     void selectHotel();
     void removeHotel();
 
-    TextInputEx *search;
+    TextInputEx *searchField;
     Grid *hotelList;
 };

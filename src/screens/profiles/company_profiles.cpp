@@ -77,13 +77,13 @@ ProfileField createCompanyCodeField(const char *name, const char *caption, const
 // Returns the fields of a company's profile. The offered rate codes depend on the company's category. The short form
 // rejects empty fields that the hotel requires. The full profile accepts them, so that, for example, a remark can be
 // added to an incomplete profile.
-ProfileFields createCompanyFields(const std::function<QString()> &selectedCategory, bool isQuick)
+ProfileFields createCompanyFields(const std::function<QString()> &selectedCategory, bool isShortForm)
 {
     using ValueCheck = std::function<QString(const QVariant &)>;
-    const auto requiredCheck = isQuick ? ValueCheck(validateRequiredValue) : ValueCheck();
-    const auto checkMobile = [isQuick](const QVariant &value) {
+    const auto requiredCheck = isShortForm ? ValueCheck(validateRequiredValue) : ValueCheck();
+    const auto checkMobile = [isShortForm](const QVariant &value) {
         const auto error = validateMobile(value);
-        return error.isEmpty() && isQuick ? validateRequiredValue(value) : error;
+        return error.isEmpty() && isShortForm ? validateRequiredValue(value) : error;
     };
     const auto createRateCodeField = [selectedCategory]() -> QWidget * {
         return new SuggestDataInput(SuggestRateCode, [selectedCategory](const SuggestCallback &answer) {
@@ -104,13 +104,13 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
     const QList<ProfileField> fields{
         {"companyType.sysCat",
          "guest_info1_type",
-         [isQuick] { return new ChoiceBox(isQuick ? companyKinds() : allProfileKinds); },
+         [isShortForm] { return new ChoiceBox(isShortForm ? companyKinds() : allProfileKinds); },
          {.locks = {"saved"}},
          companyKindText},
         {"companyBase.name",
          "cmp_name_colon",
          createTextField,
-         {.check = isQuick ? ValueCheck(validateCompanyName) : required("not_is_null")}},
+         {.check = isShortForm ? ValueCheck(validateCompanyName) : required("not_is_null")}},
         {"companyBase.name2", "name2_colon", makeLatinNameLineEdit},
         {"companyType.manualNo", "hand_no_colon", createTextField, {.locks = {"number"}}},
         {"companyType.validBegin", "profile_valid_from", createDateField},
@@ -130,11 +130,14 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
               }}},
         {"companyBase.linkman1", "link_man", createTextField, {.check = requiredCheck}},
         {"companyBase.mobile", "cellphone_colon", makeMobileNumberLineEdit, {.check = checkMobile}},
-        {"companyBase.street", "address_colon", isQuick ? createTextField : createNoteField, {.check = requiredCheck}},
+        {"companyBase.street",
+         "address_colon",
+         isShortForm ? createTextField : createNoteField,
+         {.check = requiredCheck}},
         {"companyType.saleman",
          "salesman_colon",
          createSalespersonField,
-         {.check = isQuick ? ValueCheck(validateSalesperson) : ValueCheck(),
+         {.check = isShortForm ? ValueCheck(validateSalesperson) : ValueCheck(),
           .unknownCodeError = "choise_correct_salesman"},
          createNameListTranslator("sales_man")},
         {"companyType.market",

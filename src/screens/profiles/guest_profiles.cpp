@@ -91,8 +91,8 @@ const ProfileFields &guestFields()
         createKeepForeverField("guestBase.isSave"),
         {"guestType.comments", "remark", createNoteField, {.wide = true}},
     };
-    static const ProfileFields allFields(fields + createPreferenceFields("guest", "wrong_type"));
-    return allFields;
+    static const ProfileFields fieldsWithPreferences(fields + createPreferenceFields("guest", "wrong_type"));
+    return fieldsWithPreferences;
 }
 
 void fetchGuestProfile(Num id, const Callback<std::optional<GuestFile>> &found)

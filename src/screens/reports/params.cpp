@@ -32,12 +32,12 @@ ParamField dateParam(const char *key, const char *caption, int initialDay)
     return param;
 }
 
-ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEnd)
+ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEndOfDay)
 {
     ParamField param{.key = key, .caption = caption, .createControl = makePastDateTimeField};
     if (initialDay != NoDay)
         param.initialValue = [=] {
-            return dateTimeAt(relativeDate(initialDay).date(), isEnd ? QTime(23, 59) : QTime(0, 0));
+            return dateTimeAt(relativeDate(initialDay).date(), isEndOfDay ? QTime(23, 59) : QTime(0, 0));
         };
     return param;
 }
@@ -175,12 +175,12 @@ ParamField shiftParam(const char *key, const char *caption, const char *allText,
     return param;
 }
 
-ParamField transactionParam(const char *key, const char *caption, bool shownOnly)
+ParamField transactionParam(const char *key, const char *caption, bool onlyShownCodes)
 {
     return {.key = key, .caption = caption, .createControl = [=] {
                 return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(), [=] {
-                    return LocalDBUtil::getCodeTransactionCharge(shownOnly) +
-                           LocalDBUtil::getCodeTransactionPay(shownOnly);
+                    return LocalDBUtil::getCodeTransactionCharge(onlyShownCodes) +
+                           LocalDBUtil::getCodeTransactionPay(onlyShownCodes);
                 });
             }};
 }

@@ -9,8 +9,8 @@ namespace Params {
 // date, such as -1 for the day before, or one of these constants.
 enum { FirstOfMonth = 1000, NoDay };
 ParamField dateParam(const char *key, const char *caption, int initialDay = 0);
-// The initial time is midnight or, with `isEnd`, the end of the day.
-ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEnd = false);
+// The initial time is midnight or, with `isEndOfDay`, the end of the day.
+ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEndOfDay = false);
 ParamField maskedParam(const char *key, const char *caption, const char *mask);
 ParamField textParam(const char *key, const char *caption);
 ParamField numberParam(const char *key, const char *caption, int initialNumber = 1);
@@ -36,7 +36,7 @@ ParamField userParam(const char *key, const char *caption, const char *nameKey, 
 enum AllShiftsValue { ZeroValue, EmptyValue };
 ParamField shiftParam(const char *key, const char *caption, const char *allText, AllShiftsValue allShifts,
                       bool isCurrentShift = false);
-ParamField transactionParam(const char *key, const char *caption, bool shownOnly = true);
+ParamField transactionParam(const char *key, const char *caption, bool onlyShownCodes = true);
 // Lets users with access to several hotels select one. It depends on `list` whether the value is the hotel's code or
 // its id.
 ParamField hotelParam(const char *key, const char *caption, const char *list, const char *nameKey = nullptr);

@@ -25,7 +25,7 @@ using namespace MarketActivityFacadeService;
 struct QuotaKind
 {
     QByteArray begin, end; // names of the record's fields for the first and the last day
-    bool hasRules;
+    bool hasPriceRules;
     void (*find)(const MarketActivity &activity, const ListCallback &answer);
     void (*findDays)(const MarketActivity &activity, const Callback<QVariantList> &days);
     void (*save)(const MarketActivity &activity, const QVariantList &quotas, const Callback<> &saved);
@@ -107,7 +107,7 @@ MktLimitClient::MktLimitClient(const QuotaKind &quotaKind)
          .icon = "edit",
          .isEnabled = &QVariant::isValid,
          .call = [this](const QVariant &quota, const CompletionHandler &done) { openQuotaForm(quota, done); }}};
-    if (quotaKind.hasRules)
+    if (quotaKind.hasPriceRules)
         quotaActions << Action<QVariant>{
             .caption = "log", .icon = "history", .call = [this](const QVariant &, const CompletionHandler &) {
                 openQuotaLog(activity);
@@ -145,7 +145,7 @@ void MktLimitClient::opened()
                                                    quotaBounds =
                                                        QuotaBounds::forActivity(int(rooms.orZero()), activity);
                                                }});
-    if (quotaKind.hasRules)
+    if (quotaKind.hasPriceRules)
         listMktactHotelLimitConfig(activity,
                                    {contextWhileOpen(), [this](const QVariantList &found) { priceRules = found; }});
     refresh();
@@ -214,7 +214,7 @@ WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &weekdayValues)
     };
     const auto createWeekdayFields = [&](int day) {
         QList<FormField> fields;
-        if (quotaKind.hasRules) {
+        if (quotaKind.hasPriceRules) {
             auto *priceRuleBox = new ChoiceBox(ChoiceBox::Choices{{"", "quota_no_rule"}});
             const auto addPriceRule = [priceRuleBox](const QString &text) {
                 if (priceRuleBox->findData(text) < 0)
@@ -265,7 +265,7 @@ void MktLimitClient::openQuotaForm(const QVariant &quota, const CompletionHandle
         return day.toDateTime().isValid() ? validateDayInActivity(day.toDate()) : QStringLiteral("end_date_not_null");
     };
     auto *dialog = new FormDialog(
-        quotaKind.hasRules ? "quota_of_hotel" : "quota_of_group", QVariantMap(),
+        quotaKind.hasPriceRules ? "quota_of_hotel" : "quota_of_group", QVariantMap(),
         {{"mode", "quota_period", periodModeBox, FieldRules{.onEdited = enableWeekdaysInPeriod}},
          {"begin", "begin_date", begin,
           FieldRules{.check = required("begin_date_not_null"),

@@ -152,7 +152,7 @@ void openBillOfSceneForm(const QVariantMap &link, const QVariantList &bills, con
 
 QWidget *createBillPrintersTab()
 {
-    constexpr auto right = "interface!para";
+    constexpr auto requiredRight = "interface!para";
     return new ListScreen<>(
         {.source = "list_bill_printer",
          .columns = {{"bill_code", "bill_define_no", 100},
@@ -162,19 +162,19 @@ QWidget *createBillPrintersTab()
                      {"isHalt", "cm_halt_label", 70, GridColumn::CheckBox}}},
         {{.caption = "add_label",
           .icon = "add",
-          .permission = right,
+          .permission = requiredRight,
           .call = [](const QVariant &,
                      const CompletionHandler &done) { openPrintersForm(createDefaultBillPrinter(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
-          .permission = right,
+          .permission = requiredRight,
           .call = [](const QVariant &row,
                      const CompletionHandler &done) { openPrintersForm(rowToBillPrinter(row), done); }},
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
-          .permission = right,
+          .permission = requiredRight,
           .question =
               [](const QVariant &row) {
                   return LanguageUtil::getMessage(Language::text("catalogue_delete"),

@@ -20,7 +20,7 @@
 
 const QList<CodeCatalogue> &codeCatalogues()
 {
-    static const QList<CodeCatalogue> table{
+    static const QList<CodeCatalogue> catalogues{
         {"building", "catalogue_building", CodeCatalogue::CodeBases},
         {"code_roomFloor", "catalogue_floor", CodeCatalogue::RoomFloors},
         {"code_rmtype", "catalogue_room_type", CodeCatalogue::RoomTypes},
@@ -38,15 +38,15 @@ const QList<CodeCatalogue> &codeCatalogues()
         {"phone_grade", "catalogue_phone_grade", CodeCatalogue::CodeBases},
         {"code_interface_map", "catalogue_interface", CodeCatalogue::Interfaces},
     };
-    return table;
+    return catalogues;
 }
 
 QVariantList excludeRoomFees(QVariantList codes, const QString &option)
 {
-    QStringList hidden;
+    QStringList excludedCodes;
     for (const auto &code : option.split(u',', Qt::SkipEmptyParts))
-        hidden << code.trimmed();
-    codes.removeIf([&](const QVariant &row) { return hidden.contains(value(row, "code").toString()); });
+        excludedCodes << code.trimmed();
+    codes.removeIf([&](const QVariant &row) { return excludedCodes.contains(value(row, "code").toString()); });
     return codes;
 }
 
@@ -140,21 +140,21 @@ QList<FormField> createCodeBaseFields(const Catalogue::Page<CodeBase> *page)
                 {"code", code}, {"descript", Language::text(text)}, {"descriptEn", Language::text(text)}};
         return SuggestDatas(rows);
     };
-    constexpr auto unknown = "catalogue_not_valid";
+    constexpr auto invalidCodeError = "catalogue_not_valid";
     return Catalogue::nameFields() +
            QList<FormField>{
                {"flag", "market_flag_label", new SuggestDataInput(SuggestCodeDescript, createFlagChoices),
-                FieldRules{.unknownCodeError = unknown, .isShown = createCatalogueCondition("market_code")}},
+                FieldRules{.unknownCodeError = invalidCodeError, .isShown = createCatalogueCondition("market_code")}},
                {"codeCategory", "market_category_label",
                 new SuggestDataInput(
                     SuggestMultCodeDescript,
                     [] { return SuggestDatas(LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY)); }),
                 FieldRules{.check = required("catalogue_no_category"),
-                           .unknownCodeError = unknown,
+                           .unknownCodeError = invalidCodeError,
                            .isShown = createCatalogueCondition("market_code")}},
                {"codeCategory", "catalogue_source_group", new CodeBaseInput("src_cat"),
                 FieldRules{.check = required("catalogue_no_group"),
-                           .unknownCodeError = unknown,
+                           .unknownCodeError = invalidCodeError,
                            .isShown = createCatalogueCondition("src_code")}},
            } +
            Catalogue::orderFields();

@@ -30,10 +30,10 @@ void openTextForm(const QVariant &row, const CompletionHandler &done)
         fields << FormField{language.code.toUtf8(), "", new TextAreaCanEnter,
                             FieldRules{.wide = true, .captionWidget = caption}};
     }
-    const auto before = row.toMap();
-    auto *dialog = new FormDialog("settings_texts", before, fields,
-                                  [before](const QVariantMap &text, const CompletionHandler &saved) {
-                                      if (ScreenTexts::saveTranslations(text, before))
+    const auto currentTexts = row.toMap();
+    auto *dialog = new FormDialog("settings_texts", currentTexts, fields,
+                                  [currentTexts](const QVariantMap &text, const CompletionHandler &saved) {
+                                      if (ScreenTexts::saveTranslations(text, currentTexts))
                                           return saved();
                                       saved.failed()(Fault::businessFault(Language::text("settings_text_not_written")));
                                   });
@@ -48,10 +48,10 @@ void fetchTranslations(const ListQuery &query, const ListCallback &show)
         QStringLiteral("FROM lang a WHERE a.hotel_group_id = #HOTEL_GROUP_ID# AND a.hotel_id = 0 AND (1=1) ") +
         (query.condition.isEmpty() ? QString() : "AND " + query.condition);
     const auto fetchPageOfTranslations = [=](const QVariantList &count) {
-        const int size = query.pageSize > 0 ? query.pageSize : value(count.value(0), "num").toInt();
+        const int rowsToFetch = query.pageSize > 0 ? query.pageSize : value(count.value(0), "num").toInt();
         FCommonFacadeService::listBySql(
             "SELECT a.id,a.zh_cn zhCn, a.zh_tw zhTw, a.en_us enUs, a.ko_kr koKr, a.ja_jp jaJp " + fromClause +
-                bindSqlValues(u" ORDER BY a.id limit ?, ?", {(qMax(1, query.page) - 1) * size, size}),
+                bindSqlValues(u" ORDER BY a.id limit ?, ?", {(qMax(1, query.page) - 1) * rowsToFetch, rowsToFetch}),
             {show, [=](const QVariantList &found) {
                  Container page;
                  page.totalRows = value(count.value(0), "num").toInt();

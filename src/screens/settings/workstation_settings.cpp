@@ -18,12 +18,12 @@
 
 SuggestDataInput *createPrinterInput(const QStringList &otherNames)
 {
-    static constexpr CodeList printers{.key = "name",
-                                       .descript = "",
-                                       .match = {"name"},
-                                       .columns = {{{"name", "ar_client_name", 260}}},
-                                       .acceptsUnlisted = true};
-    return new SuggestDataInput(printers, [otherNames] {
+    static constexpr CodeList printerList{.key = "name",
+                                          .descript = "",
+                                          .match = {"name"},
+                                          .columns = {{{"name", "ar_client_name", 260}}},
+                                          .acceptsUnlisted = true};
+    return new SuggestDataInput(printerList, [otherNames] {
         QVariantList rows;
         for (const auto &name : QPrinterInfo::availablePrinterNames() + otherNames)
             rows << QVariantMap{{"name", name}};

@@ -6,7 +6,7 @@ class OnePageJourney : public QObject
 {
     Q_OBJECT
 
-    static void startOnOnePageHotel(Journey &journey)
+    static void enableOnePageFormAndLogIn(Journey &journey)
     {
         journey.setOption("reserve/resrveSimple", "T");
         journey.setOption("account/deposit_print_num", "1");
@@ -20,18 +20,18 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("one-page-" + language, language);
         journey.setOption("walkin/default_name", "NoName");
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         int keyCount = 0;
-        const auto type = [&](const QString &text) {
+        const auto typeAndCount = [&](const QString &text) {
             journey.type(text);
             keyCount += int(text.size());
         };
-        const auto pressKey = [&](const QString &chord) {
+        const auto pressAndCount = [&](const QString &chord) {
             journey.pressKey(chord);
             ++keyCount;
         };
-        pressKey("Ctrl+W");
+        pressAndCount("Ctrl+W");
         QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
         journey.takeScreenshot("empty");
         QVERIFY(!journey.visibleTexts().contains("NoName"));
@@ -39,15 +39,15 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("remark")));
         QVERIFY(journey.focusField(journey.uiText("stay_class")));
         QVERIFY(journey.focusField(journey.uiText("name")));
-        type("Ann Able\t02\tP1230001\tGB\t");
-        pressKey("Alt+A");
-        type("Bo Able\t02\tP1230002\tGB\t\t\t"); // the last Tabs skip the mobile and member number
-        type("2\t\tST\t506\t");
+        typeAndCount("Ann Able\t02\tP1230001\tGB\t");
+        pressAndCount("Alt+A");
+        typeAndCount("Bo Able\t02\tP1230002\tGB\t\t\t"); // the last Tabs skip the mobile and member number
+        typeAndCount("2\t\tST\t506\t");
         journey.takeScreenshot("typed");
         QVERIFY(journey.focusField(journey.uiText("money_colon")));
         journey.takeScreenshot("deposit");
-        type("500");
-        pressKey("Alt+S");
+        typeAndCount("500");
+        pressAndCount("Alt+S");
         // After the check-in, the folio replaces the form.
         QVERIFY(journey.waitForText(journey.uiText("folio_post")));
         QVERIFY(journey.waitForText("-500.00"));
@@ -73,7 +73,7 @@ private Q_SLOTS:
         Journey journey("one-page-family");
         journey.setOption("interface/send_to_police", "T");
         journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read only on request
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
@@ -106,7 +106,7 @@ private Q_SLOTS:
     void memberWalkInKeepsCardBenefits()
     {
         Journey journey("one-page-member");
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
@@ -184,7 +184,7 @@ private Q_SLOTS:
     void rateFollowsGuestType()
     {
         Journey journey("one-page-rates");
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         struct GuestType
         {
@@ -233,7 +233,7 @@ private Q_SLOTS:
     void failedCompanyLookupKeepsTypedCode()
     {
         Journey journey("one-page-company");
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
@@ -260,7 +260,7 @@ private Q_SLOTS:
     {
         Journey journey("one-page-fast");
         journey.setOption("reserve/auto_make_doorcard", "T"); // making the door card also has to wait
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         // Record the keys of a user who knows the form by heart.
         journey.pressKey("Ctrl+W");
@@ -300,7 +300,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("one-page-evening-" + language, language);
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
@@ -335,7 +335,7 @@ private Q_SLOTS:
     void rejectedDepositCanBeRepeated()
     {
         Journey journey("one-page-deposit");
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.waitForText(journey.uiText("simple_m_fit")));
@@ -358,7 +358,7 @@ private Q_SLOTS:
     void depositIsPaidWithMemberCard()
     {
         Journey journey("one-page-card");
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         QVERIFY(journey.waitForText("R10108"));
         for (const auto &[room, kind] : {std::pair("506", "deposit"), std::pair("605", "hold")}) {
             journey.pressKey("Ctrl+W");

@@ -16,7 +16,7 @@ private Q_SLOTS:
         // The user needs only the permission to create reservations.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update role_right set pattern = 'resrv!fit!add' where pattern = 'resrv!fit!*'");
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         journey.pressKey("Ctrl+R");
         QVERIFY(journey.waitForText("388.00"));
         journey.takeScreenshot("new");
@@ -65,7 +65,7 @@ private Q_SLOTS:
     void missingPriceBlocksSaving()
     {
         Journey journey("one-page-price");
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         journey.pressKey("Ctrl+R");
         QVERIFY(journey.waitForText("388.00"));
         HotelDatabase(journey.folder.filePath("hotel.db"))
@@ -99,7 +99,7 @@ private Q_SLOTS:
             return hotel.cell("select count(*) from master_base where is_resrv = 'T'");
         };
         const auto reservationCountBefore = countReservations();
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         journey.pressKey("Ctrl+R");
         QVERIFY(journey.waitForText("388.00"));
         journey.type("Ada Brook\t");
@@ -128,7 +128,7 @@ private Q_SLOTS:
     void memberReservesRoomsSelectedOnBoard()
     {
         Journey journey("one-page-board");
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         journey.pressKey("F6");
         QVERIFY(journey.waitForText("OC 27"));
         QVERIFY(journey.click(journey.uiText("res_model")));
@@ -153,7 +153,7 @@ private Q_SLOTS:
     void memberSelectedOnBoardKeepsCardBenefits()
     {
         Journey journey("one-page-board-member");
-        startOnOnePageHotel(journey);
+        enableOnePageFormAndLogIn(journey);
         journey.pressKey("F6");
         QVERIFY(journey.waitForText("OC 27"));
         QVERIFY(journey.click(journey.uiText("res_model")));
@@ -175,7 +175,7 @@ private Q_SLOTS:
     void reservationIsEditedOnOnePage()
     {
         Journey journey("one-page-change");
-        startOnOnePageHotel(journey, "zhou");
+        enableOnePageFormAndLogIn(journey, "zhou");
         QVERIFY(journey.click("郭小雨"));
         journey.type("\n");
         QVERIFY(journey.waitForText("0 of 5 rooms assigned"));
@@ -214,7 +214,7 @@ private Q_SLOTS:
     }
 
 private:
-    static void startOnOnePageHotel(Journey &journey, const QString &user = "lin")
+    static void enableOnePageFormAndLogIn(Journey &journey, const QString &user = "lin")
     {
         journey.setOption("reserve/resrveSimple", "T");
         QVERIFY(journey.logIn(user));

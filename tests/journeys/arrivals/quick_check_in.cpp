@@ -172,7 +172,7 @@ private Q_SLOTS:
         Journey journey("quick-unheard");
         journey.setOption("walkin/allow_same_idno_f", "T");
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        sellWithLostReply(journey, {"307", "308"});
+        checkInWithLostReply(journey, {"307", "308"});
         journey.takeScreenshot("unheard");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const QString setStateOfRoom308 = "update master_base set sta = ? where rmno = '308' and create_user = 'ZHOU'";
@@ -217,7 +217,7 @@ private Q_SLOTS:
     {
         Journey journey("quick-sold-again");
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        sellWithLostReply(journey, {"307"});
+        checkInWithLostReply(journey, {"307"});
         QVERIFY(journey.answerNotice(text("close_label")));
         QVERIFY(journey.click("V80002"));
         journey.pressKey("Ctrl+A");
@@ -315,7 +315,7 @@ private Q_SLOTS:
         journey.simulateDevice("101", "works");
         // The warning about a dirty room also appears for reserved guests, until the room is clean.
         scanDocuments(journey, {"208 周敏", "307 郑伟", "308 SMITH JOHN", "703 陈晓峰", "801 陈雨桐"});
-        visitRoomBoard(journey, "802 Lake Tours");
+        openRoomBoardAndReturn(journey, "802 Lake Tours");
         scanDocuments(journey, {"802 高建军"});
         QVERIFY(journey.click(text("scan_document")));
         QVERIFY(journey.waitForText("206 林婉清"));
@@ -480,7 +480,7 @@ private:
             QVERIFY(journey.click(journey.uiText("yesLabel")));
     }
     // Checks a member into rooms. The reply is lost.
-    static void sellWithLostReply(Journey &journey, const QStringList &rooms)
+    static void checkInWithLostReply(Journey &journey, const QStringList &rooms)
     {
         QVERIFY(journey.logIn("zhou"));
         journey.pressKey("F6");
@@ -509,7 +509,7 @@ private:
         journey.pressKey("Alt+S");
     }
     // Opens the room board during the check-in and returns. The next guest must still get the next room.
-    static void visitRoomBoard(Journey &journey, const QString &nextGuest)
+    static void openRoomBoardAndReturn(Journey &journey, const QString &nextGuest)
     {
         journey.pressKey("F6");
         QVERIFY(journey.waitForText(journey.uiText("quick_reg_model")));
@@ -530,7 +530,7 @@ private:
     static void checkIn(Journey &journey, QStringList guests)
     {
         scanDocuments(journey, guests.first(4));
-        visitRoomBoard(journey, guests[4].section(u' ', 0, 0));
+        openRoomBoardAndReturn(journey, guests[4].section(u' ', 0, 0));
         scanDocuments(journey, guests.mid(4));
         guests.sort();
         QCOMPARE(inHouseGuests(journey), guests.join(','));

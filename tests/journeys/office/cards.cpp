@@ -12,8 +12,8 @@ class CardsJourney : public QObject
     }
     static bool confirmDialog(Journey &journey)
     {
-        const auto ok = journey.uiText("okLabel");
-        return journey.click(ok) && journey.waitForTextGone(ok);
+        const auto okText = journey.uiText("okLabel");
+        return journey.click(okText) && journey.waitForTextGone(okText);
     }
 
 private Q_SLOTS:

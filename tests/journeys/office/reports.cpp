@@ -90,12 +90,12 @@ private Q_SLOTS:
         }
         // Scrolling past the end of a page shows the next one.
         QVERIFY(openReport(journey, "全年"));
-        QStringList page; // the number of pages depends on the weekends of the year
+        QStringList pageNumberTexts; // the number of pages depends on the weekends of the year
         QVERIFY(journey.waitUntil([&] {
-            page = journey.visibleTexts().filter(QRegularExpression("^1 / [0-9]{3}$"));
-            return !page.isEmpty();
+            pageNumberTexts = journey.visibleTexts().filter(QRegularExpression("^1 / [0-9]{3}$"));
+            return !pageNumberTexts.isEmpty();
         }));
-        const auto lastPageNumber = page[0].section(u' ', 2);
+        const auto lastPageNumber = pageNumberTexts[0].section(u' ', 2);
         for (int i = 0; i < 3; ++i)
             journey.pressKey("PgDown");
         QVERIFY(journey.waitForText("2 / " + lastPageNumber) && journey.click(journey.uiText("page_last")) &&

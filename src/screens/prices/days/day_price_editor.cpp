@@ -61,7 +61,7 @@ DayPriceEditor::DayPriceEditor(RateSelection &selection)
         unsavedLabel->setText(hasUnsavedPrices() ? Language::text("rates_unsaved") : QString());
         saveButton->setEnabled(hasUnsavedPrices());
     };
-    connect(priceModel, &DayPriceModel::edited, this, showUnsavedState);
+    connect(priceModel, &DayPriceModel::pricesEdited, this, showUnsavedState);
     connect(priceTable, &SheetTable::typingChanged, this, showUnsavedState);
 }
 

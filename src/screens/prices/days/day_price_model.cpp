@@ -10,14 +10,14 @@ void DayPriceModel::setSheet(const PriceSheet &sheet)
     beginResetModel();
     priceSheet = sheet;
     endResetModel();
-    Q_EMIT edited();
+    Q_EMIT pricesEdited();
 }
 
 void DayPriceModel::markPricesAsSaved(const CodeRatecodeDetailDtoS &request)
 {
     priceSheet.markSaved(request);
     Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
-    Q_EMIT edited();
+    Q_EMIT pricesEdited();
 }
 
 QVariant DayPriceModel::data(const QModelIndex &index, int role) const
@@ -62,6 +62,6 @@ bool DayPriceModel::setData(const QModelIndex &index, const QVariant &value, int
         return false;
     priceSheet.setPrice(index.row(), index.column(), value.isValid() ? Money(value.toDouble()) : Money());
     Q_EMIT dataChanged(index, index);
-    Q_EMIT edited();
+    Q_EMIT pricesEdited();
     return true;
 }
