@@ -119,6 +119,8 @@ private Q_SLOTS:
         ResrvListDto room;
         room.id = value(reserved, "id").toDouble();
         room.rmno = value(reserved, "rmno").toString();
+        // Otherwise, the program would ask whether a dirty room may be used.
+        hotel->store.run("update room_no set room_sta = 'R' where code = ?", {room.rmno});
         hotel->store.run("update master_guest set name = 'Ann Booker', id_no = 'B100' where id = ?",
                          {room.id.toDouble()});
         auto guest = makeWalkIn("Ida Falk");
