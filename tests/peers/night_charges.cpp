@@ -501,7 +501,7 @@ private Q_SLOTS:
         closeDay();
         QCOMPARE(chargedNights(stay), "1030 171, 1030 34, 1030 68");
 
-        // A guest who has paid for a night then pays for the additional hours.
+        // After a paid night, the stay is changed to day use: only the hours after that night are charged.
         auto overnightStay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), makeStay("SK", 3));
         closeDay();
         overnightStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), overnightStay.masterBase.id);

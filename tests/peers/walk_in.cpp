@@ -190,7 +190,8 @@ private Q_SLOTS:
         hotel->store.run("delete from master_base where id = 99001");
     }
 
-    // The first attempt to report the match fails. Then the user refreshes the list twice, which repeats the report.
+    // The first attempt to report the match fails. Refreshing the list repeats it, even if the user refreshes again
+    // before the reply.
     void scannedFaceIsMatchedAtCheckIn()
     {
         const auto scans = waitForReply<QList<TaobaoFacescan>>(
@@ -464,7 +465,8 @@ private Q_SLOTS:
         for (const auto &sharer : saved.masterLiveList)
             QCOMPARE(sharer.masterBase.dep, ours.masterBase.dep);
 
-        // The guest has checked out meanwhile. Saving the outdated stay is refused.
+        // The guest has checked out meanwhile. Saving the outdated stay is refused, and doesn't check the guest in
+        // again.
         hotel->store.run("update master_base set sta = 'O' where id = ?", {saved.masterBase.id.toDouble()});
         ours = saved;
         ours.masterBase.dep = ours.masterBase.dep.addDays(1);

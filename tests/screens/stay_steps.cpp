@@ -68,8 +68,8 @@ class StayStepsTest : public QObject
         return false;
     }
 
-    // Returns the fields that the user can edit in one of the tables, but for which findEdits() finds no edit. `partOf`
-    // returns the part of a stay that contains the fields, and `path` is its name in the tables.
+    // Returns the editable fields whose changes findEdits() overlooks. `partOf` returns the part of a stay that
+    // contains the fields. `path` is the prefix of their names, such as "masterGuest.".
     template <class Part>
     static QString findIgnoredFields(const QList<FieldTable *> &tables, const FMasterDto &loaded, Part partOf,
                                      const QByteArray &path = {})

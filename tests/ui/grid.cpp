@@ -170,7 +170,7 @@ private Q_SLOTS:
         QCOMPARE(grid.selectedItems<Guest>().value(0).name, "b 201");
     }
 
-    // A wake-up call and a message can have the same id, and groups may have none.
+    // Ids aren't unique: a wake-up call and a message can have the same one, and the grid's group rows may have none.
     void rowsAreIdentifiedByConfiguredKey()
     {
         Grid grid({{"kind", "kind"}});

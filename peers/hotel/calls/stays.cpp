@@ -199,7 +199,7 @@ void checkInReservedStay(Call &call, double id)
     call.store.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
                    {id, reservationOfRoom(call, id)});
     const auto runStatement = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
-    // Guests who have checked out aren't co-guests of the new ones.
+    // Separates the room's guests who have already left from those who are arriving now.
     runStatement(
         "update master_base set master_id = l.id from (select master_id as room, min(id) as id from master_base where "
         "master_id = (select master_id from master_base where id = ?1) and sta in ('O', 'S', 'T')) l where master_id = "

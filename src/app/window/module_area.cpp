@@ -134,7 +134,8 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
         const auto *closedScreen = currentScreen;
         closeCurrent();
         const bool isFinished = isReopened && !closedScreen->openTrayItemId().isSet();
-        // If the record was finished, the new one replaces it in the history.
+        // Unless the previous record is still unsaved, "Back" shouldn't return to it: the new one takes its place in
+        // the history.
         history.resize(isFinished ? historyPosition : historyPosition + 1);
         if (history.size() == maxHistoryLength)
             history.removeFirst();

@@ -40,8 +40,8 @@ public:
     virtual bool isRecordEditor() const { return false; }
     // Called before a logout. Stores an unfinished record in the tray, so that the user can continue later.
     virtual void saveToTray() {}
-    // Returns the tray id of the unfinished record in this screen, if any. The form contains more than the tray can
-    // store, so the screen isn't reused for another record. That record opens in a second object of the same screen.
+    // Returns the tray id of the unsaved record in this screen, if any. Such a screen is kept, because the tray can't
+    // store all of its input. Other records open in a new screen.
     virtual Num openTrayItemId() const { return {}; }
     // The user can search for a member with a keyboard shortcut on every screen. Returns what the screen does with the
     // selected member: "use" (as the guest), "account" (for the payment) or "list" (nothing).

@@ -36,5 +36,5 @@ private:
     QWidget *quickSearchBox;
     QLabel *clock, *cashier;
     QToolButton *mail, *tray, *dayUse, *user, *about;
-    QString notifiedDayUseRooms; // the rooms in the latest notice
+    QString notifiedDayUseRooms; // the rooms that the notice about due day-use stays lists
 };

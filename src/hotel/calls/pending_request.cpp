@@ -245,7 +245,7 @@ Fault PendingRequest::markNotReceived(Fault fault)
 
 Fault PendingRequest::markNotSent(Fault fault)
 {
-    if (fault.isReplyLost()) // the query has only failed because its own reply was lost
+    if (fault.isReplyLost()) // the lost reply is that of the preceding query; the request itself wasn't sent
         fault.faultString = connectionFaultText(LoginConstant::CLIENT_ERROR_MESSAGESEND);
     if (!isNotProcessed(fault))
         fault.faultCode = LoginConstant::CLIENT_ERROR_MESSAGESEND;

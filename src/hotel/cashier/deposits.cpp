@@ -125,7 +125,8 @@ SendOnce<Num> makePaymentRequest(const QString &text, const T &record, Money amo
     PendingRequest request;
     request.subject = paymentSubject(record.accnt);
     const auto code = LocalDBUtil::getCodeTransactionByCode(record.taCode).value_or(CodeTransaction());
-    const auto paymentName = LocalDBUtil::cashOrChequeName(code); // some payments have another code after the check-in
+    // Cash and cheques have another code after the check-in, so `key` contains their name instead.
+    const auto paymentName = LocalDBUtil::cashOrChequeName(code);
     QStringList key{QLatin1String(RecordType::of<T>().name), paymentName.isEmpty() ? record.taCode : paymentName,
                     amount.toString(), record.cardNo};
     if constexpr (std::is_same_v<T, Account>)

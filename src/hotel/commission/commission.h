@@ -19,7 +19,7 @@ struct CodeCms : OperationInfo
     FIELD(Num, listOrder, 0)
     FIELD(QString, isNego)
 
-    // Returns a code that is valid for a year from now.
+    // Returns a new commission code with default values. It is valid for a year from now.
     static CodeCms createDefault();
     // Returns search criteria that match all codes.
     static CodeCms criteriaMatchingAll();

@@ -12,7 +12,7 @@ bool isNewContractInPast(const CompanyProfileDto &company);
 // Returns those of the rate codes in `rows` that are meant for this category of companies. Returns all of them if the
 // category is unknown.
 QVariantList rateCodes(const QString &category, const QVariantList &rows);
-// Returns the market codes for guests of this category of companies.
+// Returns the market codes that can be selected for guests of companies in this category.
 QVariantList marketCodesOfCategory(const QString &category);
 
 // Returns an SQL condition for the stays of this company's guests. Depending on its category, a stay refers to it as

@@ -107,9 +107,10 @@ inline constexpr Remote<void(DoorcardDevice)> saveDoorcardDevice{destination, "s
     updateDoorcardDevice{destination, "updateDoorcardDevice"},
     deleteDoorcardDevice{destination, "deleteDoorcardDevice"};
 
-// The log of door cards, and cards for the staff. The last argument of findDoorcardConfigByType() is always "F".
+// Calls for the log of door cards and for staff cards.
 inline constexpr Remote<QList<DoorcardLog>(DoorcardLog searchCriteria)> doorcardLogRead{destination, "doorcardLogRead"};
 inline constexpr Remote<QVariant(DoorcardLog)> getLastCardLogByRmno{destination, "getLastCardLogByRmno"};
+// `f` is always "F".
 inline constexpr Remote<std::optional<DoorcardConfig>(HotelIds, QString kind, QString f)> findDoorcardConfigByType{
     destination, "getDoorcardConfigByCardType"};
 // `direction` is 0 for a card that was made and 1 for a card that was cancelled.

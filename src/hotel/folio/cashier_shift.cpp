@@ -43,7 +43,8 @@ void checkBooksOpen(const Callback<> &open, const Callback<QString> &closed)
         const bool areClosed = areOpen.isValid() && !areOpen.isNull() && !areOpen.toBool();
         areClosed ? closed(Language::text("books_are_closed")) : open();
     };
-    // If the request fails, the books are assumed to be open. The server checks that again when the payment is posted.
+    // If the server can't say whether the cashier's books are closed, the user may continue. The server checks this
+    // again when the payment is posted.
     const BackgroundScope backgroundScope({login, [open](const Fault &) { open(); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(), {login, reportStatus});
 }

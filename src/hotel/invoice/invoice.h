@@ -26,7 +26,7 @@ struct TaobaoInvoice : OperationInfo
     Q_GADGET
     FIELD(Num, taoBaoOrderId)
     FIELDS(QString, , orderId, requestID, hotelCode)
-    FIELD(Num, invoiceType) // 1 ordinary, 2 for value-added tax
+    FIELD(Num, invoiceType) // 1 ordinary invoice, 2 VAT invoice
     FIELDS(QString, , invoiceTitle, taxpayerID)
     FIELD(Num, postType) // 0 front desk, 1 by post, 2 electronic, 3 to the room
     FIELD(Num, earlyPrepare)

@@ -30,7 +30,7 @@ struct PoliceGuestLog : OperationInfo
     FIELDS(QString, , address, race, country, division, remark)
     FIELD(QString, isAllowFlag) // "F" if the hotel has no such room
     FIELD(QString, isDone)      // "T" once the guest was checked in from this record
-    FIELD(QString, hasLive)     // "T" if the room is occupied, by the stay hasMasterId
+    FIELD(QString, hasLive)     // "T" if the room is occupied; `hasMasterId` is the id of that stay
     FIELDS(QString, , hasMasterId, cardNo, rateCode, masterId)
 };
 

@@ -78,7 +78,8 @@ public:
     // unless `atAnyPrice` is set.
     void applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAnyPrice = false);
     void removeMember();
-    // Applies the benefits of a card. They may have been fetched for another block of the reservation.
+    // Applies the benefits of a member card. In a multi-step form for a new reservation, they apply to all blocks,
+    // whichever block they were fetched for.
     void applyCardBenefits(const CardBenefits &benefits);
     // Moves the arrival of a guest without a reservation to the current time, because the form may have been opened
     // earlier.

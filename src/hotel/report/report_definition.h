@@ -50,6 +50,6 @@ namespace StringHelper {
 // Nested delimiters are skipped.
 int getEndDelimiterIndex(const QString &text, int start, QChar open, QChar close);
 // Returns the text between the first opening delimiter and its closing one. Returns an empty string if the text begins
-// with the opening delimiter.
+// with the opening delimiter, because in a report script a keyword has to precede it, as in "parameter(...)".
 QString between(const QString &text, QChar open, QChar close);
 } // namespace StringHelper

@@ -131,7 +131,7 @@ struct TourResrvBase : OperationInfo
     FIELD(QString, accnts) // ids of the stays that belong to the plan
 };
 
-// A tour plan with its blocks.
+// The planned booking of a tour group, with its blocks of rooms.
 struct TourDto : Record
 {
     Q_GADGET

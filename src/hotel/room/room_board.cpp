@@ -104,7 +104,7 @@ quint32 RoomBoard::flagBits(const Room &room)
 
 QVariantList RoomBoard::filterableFlags()
 {
-    // Uses the hotel's own names for the properties if it has configured any.
+    // If the hotel has its own names for these marks (group, VIP, member...), uses them.
     auto flags = Language::listItems("room_status_arr");
     if (!flags.isEmpty())
         return flags;

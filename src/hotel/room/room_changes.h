@@ -16,7 +16,7 @@ struct RoomChange
     bool (*isApplicable)(const RealTimeRoomSta &room) = nullptr;
 };
 
-// The user's input for a change, apart from the rooms.
+// The values that the user enters to change the state of rooms, for example to close them. The rooms aren't included.
 struct RoomChangeDetails
 {
     QString housekeeper{}, reason{}, remark{};

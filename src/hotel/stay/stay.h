@@ -55,7 +55,7 @@ struct FMasterDto : Record
     // Turns a copy of a stay into that of a sharer. Removes the ID number, the contact data, the card and the room
     // number. Keeps the name, dates, rates and codes.
     void prepareAsCheckInPeople();
-    // Like prepareAsCheckInPeople(), but removes the name and keeps the room number.
+    // Turns a copy of a stay into that of a sharer in the same room, whose name is still to be entered.
     void prepareAsMasterLive();
 
 private:

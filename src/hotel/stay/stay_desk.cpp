@@ -476,7 +476,7 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
             if (hasDocument)
                 todo.guestsWithNewDocument.append(guest);
         }
-        // `isSend` may still be that of the former guest, who was reported after the form was opened.
+        // `isSend` may still say that the former guest was reported to the police.
         const bool isOtherPerson = !isNew && !hasSameDocument(*guestBefore, guest) &&
                                    !MasterUtil::isSameGuest(guestBefore->masterGuest, guest.masterGuest);
         if (hasDocument && guest.masterBase.sta == StaySta::IN_HOUSE &&

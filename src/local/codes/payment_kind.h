@@ -13,7 +13,7 @@ enum class PaymentKind {
     Points,                 // a member's points
     UnsupportedMemberCard,  // other payments with a member's card, which this program can't read
     ReceivableAccount,      // charged to a receivable account
-    UnsupportedReceivable,  // also charged to a receivable account, but this program doesn't offer it
+    UnsupportedReceivable,  // other payment codes that charge a receivable account; this program doesn't offer them
     Folio,                  // charged to another folio
     Tba,    // of the posting category "TBA", which is only offered if PaymentFilter::includesTbaCategory is set
     Refund, // posted as a negative amount

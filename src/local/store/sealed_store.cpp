@@ -48,8 +48,8 @@ struct PendingWrite
     int replacedId; // the id of the row that this change replaces
 };
 QHash<QString, QHash<QString, PendingWrite>> pendingWrites;
-// A value that could only be written to the file after a retry. versions() still returns the version number from before
-// the retry, since the value hasn't changed.
+// The first attempt to write this value failed. The retry gave it a new version number, but versions() still returns
+// the old one, so that callers see no change.
 struct DelayedWrite
 {
     int id, version;

@@ -246,7 +246,7 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
     currentGuest = guest;
     currentGuest->isInfoOnly = !packagesSearchMode->isChecked();
     showRoomNumber(guest.rmno, guest.accnt);
-    tabs->open(0); // shows the data of the room whose number is on the sign
+    tabs->open(0); // opens the tab with the data of the room that the sign displays
     showOnSign(Neutral, guest.rmno);
     fetchMeals({contextWhileOpen(), makeCurrentGuestHandler([this](const QList<PackageBfDetail> &meals) {
                     currentGuest->meals = shownMeals = meals;

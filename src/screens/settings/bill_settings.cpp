@@ -89,7 +89,7 @@ BillPrinter createDefaultBillPrinter()
     return bill;
 }
 
-// Saves a bill that a screen offers. A new template applies to this bill in all screens.
+// Saves which printable bill a screen offers. A new template applies to this bill in all screens.
 void saveBillOfScene(const QVariantMap &input, const QString &oldTemplate,
                      const RecordStore<QVariantMap>::SaveCallback &saved)
 {

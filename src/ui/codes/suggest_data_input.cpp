@@ -350,7 +350,7 @@ bool SuggestDataInput::keyPress(QKeyEvent *key)
         panel()->transfer_keyDownHandler(&down);
     }
     const bool hasUserSelection = isDropDownOpen() && panel()->hasUserSelection();
-    // While records are being fetched, only an exact code is accepted.
+    // Until the rows for the typed text have arrived, Enter doesn't take a suggestion, only a complete code.
     const bool hasSuggestion = isDropDownOpen() && !list.multiple && !list.acceptsAnyText && hasCurrentRows() &&
                                !panel()->selectedItems().isEmpty();
     // If the user types the number of an occupied room, which isn't in the list, Enter must not replace it by another

@@ -126,7 +126,7 @@ public:
 
     QString reason;
     std::function<QString()> restore;
-    const bool isAfterLeaving; // this is an error of rejectAfterLeaving()
+    const bool isAfterLeaving; // set by rejectAfterLeaving(): the text was rejected after the user had left the field
     // focusInvalidField() has returned to the field; a more precise reason from the server may still replace this one.
     bool isFocusedAgain = false;
 

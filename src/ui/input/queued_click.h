@@ -29,8 +29,8 @@ bool isHandlingClick();
 class QueuedClick
 {
 public:
-    // `before` is the previous click, or null if the user has typed since then. `willClose` tells whether input that is
-    // still in the queue will close a drop-down list.
+    // `before` is the previous click, to recognise a second click on the same item. It is null if the user has typed
+    // since then. `willClose` tells whether input that is still in the queue will close a drop-down list.
     QueuedClick(const QMouseEvent &press, const QueuedClick *before,
                 const std::function<bool(const DropDown &list)> &willClose);
 

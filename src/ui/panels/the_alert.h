@@ -38,7 +38,7 @@ public:
     static TheAlert *confirm(const QString &question, Callback<> yes, QWidget *parent = nullptr);
     // Like confirm(), but No is the default button. An accidental Enter then has no effect.
     static TheAlert *confirmDefaultNo(const QString &question, Callback<> yes);
-    // Returns the first three names. If there are more, the last element tells how many.
+    // Returns the first three names. If there are more, adds a text with the number of the others.
     static QStringList abbreviateList(const QStringList &names);
     // Returns a text with the question and, below it, the names of the records that it is about.
     static QString questionWithNames(const QString &question, const QStringList &names);

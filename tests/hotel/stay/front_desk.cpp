@@ -160,7 +160,7 @@ private Q_SLOTS:
         const auto selection = StayLists::findRoomsToAssign({block, QVariantMap{{"rsvType", ""}}, guest}, rooms);
         QCOMPARE(selection.rooms.size(), 4);
         QCOMPARE(selection.rooms.last().id, Num(32));
-        // If the block's first rooms already have numbers, the others are selected.
+        // Skips rooms that already have a number, and selects rooms that still need one.
         rooms[0].rmno = "209";
         QCOMPARE(StayLists::findRoomsToAssign({block}, rooms).rooms.first().rmno, "");
         QVERIFY(selection.hasUnsupportedRow);

@@ -651,7 +651,7 @@ private Q_SLOTS:
     // The server sorts the rooms again after each change, and colleagues change them, too.
     void roomsStayInTheirLines()
     {
-        // Each room is written as id, number and name. A star marks a guest of its own.
+        // Format: id:number:name. A star after the name means that the room's own guest is named.
         const auto parseRoomLines = [](const QString &text) {
             QList<RoomLine> lines;
             for (const auto &room : text.split(u' ', Qt::SkipEmptyParts)) {

@@ -274,7 +274,7 @@ private Q_SLOTS:
                                   "'Dora' order by rmno)");
             };
             QTRY_COMPARE(guestsByRoom(), "206Bert Two,506Cora Three,605Anna One");
-            // Two names are corrected with the mouse.
+            // The user clicks two names and types the correct ones.
             QVERIFY(journey.waitForText("Cora Three") && journey.click("Cora Three"));
             journey.type("Carla");
             QVERIFY(journey.click("Anna One"));

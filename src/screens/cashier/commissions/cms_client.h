@@ -9,5 +9,5 @@ class CmsClient : public TabScreen
 
 public:
     CmsClient();
-    void closed() override { tabs->open(0); } // the next time, the screen opens with the new commissions
+    void closed() override { tabs->open(0); } // so that the screen next opens on the tab with the new commissions
 };

@@ -6,7 +6,8 @@ class EditTaobaoMatchMasterWnd;
 class ListView;
 class QCheckBox;
 
-// Lists the guests whose face was scanned by the online marketplace, with the stays to which they were assigned.
+// Lists the guests whose face was scanned by the online marketplace, with the stays to which they were assigned. The
+// scan identifies the guest for the check-in: the user assigns it to a reservation, or checks the guest in without one.
 class TaobaoFacescanWnd : public HistroyClient
 {
     Q_OBJECT

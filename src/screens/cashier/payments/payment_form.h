@@ -55,7 +55,7 @@ public:
     // The folio lines to settle. Refunds go to the cards that paid for them.
     QList<Num> settledLines;
     QStringList payerCards;
-    bool onlyPhonePayments = false; // for users who may accept only payments by phone
+    bool onlyPhonePayments = false; // the user may accept only payments that guests make with a phone app
     bool isCheckOut = false;        // the payment is part of a check-out
     // Sets whether the payment is made before the guest's arrival. Keeps the entered values.
     void setBeforeArrival(bool beforeArrival);

@@ -147,8 +147,8 @@ FolioRequest SettlementPanel::folioRequest() const
     return request;
 }
 
-// Returns the guest who receives the payment. This must be a guest of a settled room, because other payments don't
-// reduce the balance.
+// Returns the guest to whose account the payment is posted. This must be a guest of a settled room, because other
+// payments don't reduce the balance.
 FMasterDto SettlementPanel::payer() const
 {
     if (lineOwner)

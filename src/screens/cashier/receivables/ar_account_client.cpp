@@ -156,7 +156,7 @@ void ArAccountClient::opened()
     dg->setFocus();
 }
 
-// Resets the screen, so that it opens with the open entries the next time.
+// Resets the screen. The next time, it lists only the unsettled entries.
 void ArAccountClient::closed()
 {
     allBtnBar->setSelectedIndex(1);

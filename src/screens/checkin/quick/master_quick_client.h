@@ -19,7 +19,7 @@ class MasterQuickClient : public HistroyClient
 public:
     MasterQuickClient();
 
-    // Without `data`, the previous rooms are shown again.
+    // `data` is the list of rooms to check in. Without a list, the screen keeps the rooms that it already shows.
     void dealWithData(const QVariant &data) override;
     QVariant returnHistroyData() override;
     void opened() override;

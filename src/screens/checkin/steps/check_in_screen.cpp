@@ -196,7 +196,7 @@ void CheckInScreen::confirmAddedNights(const Callback<> &proceed)
 {
     getStepValues();
     MasterUtil::prepareData(*stay);
-    stay->stayRsvRate.clear(); // otherwise the nights of a rejected save would be sent again
+    stay->stayRsvRate.clear(); // removes the added nights of an earlier save that was rejected
     const auto &loadedStay = stay.loadedRecord();
     const auto &base = stay->masterBase;
     if (stay->isNew() || base.rsvClass == StayClass::HOUSE_ACCOUNT ||

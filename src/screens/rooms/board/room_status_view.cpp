@@ -452,7 +452,7 @@ void RoomStatusView::openStayOrCheckIn(const QString &rmno)
                                                     }});
 }
 
-// Checks in the expected guest or a walk-in.
+// Opens the check-in form for the guest expected in this room, or for a walk-in if none is expected.
 void RoomStatusView::openCheckIn(const QString &rmno)
 {
     const auto *room = roomBoard->findRoom(rmno);

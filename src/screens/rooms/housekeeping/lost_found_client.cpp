@@ -19,7 +19,7 @@ namespace {
 
 constexpr int pageSize = 20;
 
-// The fields for the owner of an item that are filled from a guest's profile.
+// The names of the fields for a lost item's owner. They are filled from a guest's profile.
 struct OwnerFieldNames
 {
     const char *name, *idNo, *mobile;

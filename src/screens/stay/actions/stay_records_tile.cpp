@@ -15,7 +15,7 @@ StayRecordListTile::StayRecordListTile(ShownStay &stay, const StayRecordList &li
     datagrid->setNameFields(list.identifyingFields);
     datagrid->setIdentity(list.identity);
     Column{fields->form(), stretch}.attachTo(content());
-    // A list without a form fills the whole tile.
+    // If the records have no fields to edit, their list fills the whole tile.
     if (list.fields.isEmpty())
         Column{noMargin, {datagrid, 1}}.attachTo(Tile::content());
     if (list.extraActionText)

@@ -43,8 +43,8 @@ private:
     void showTotals(const FolioTotals &sum);
     void openOtherAccount(Num accnt);
     void fetchSettlements();
-    // Whether all rooms of a reservation are shown. A room's lines are then loaded when it is selected or
-    // expanded, because all of them would be too many for one request.
+    // Whether the folios of all rooms of a reservation are shown. Each room's folio lines are then loaded only when the
+    // room is selected or expanded, because one request can't return them all.
     bool isWholeReservation() const;
     void fetchRooms();
     Callback<Fault> loadFailureHandler();

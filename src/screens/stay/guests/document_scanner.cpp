@@ -61,7 +61,7 @@ void DocumentScanner::connectScanner(QObject *newOwner)
 {
     owner = newOwner;
     connect(newOwner, &QObject::destroyed, this, &DocumentScanner::disconnectIfUnused);
-    pendingPhotos.isEmpty() ? reconnect() : requestDocuments(); // pending photos need the current connection
+    pendingPhotos.isEmpty() ? reconnect() : requestDocuments(); // reconnecting would interrupt a photo's transfer
 }
 
 // Keeps the connection until the last photo has arrived.

@@ -320,7 +320,7 @@ void RoomGuests::removeFromRoom(const FMasterDto &snapshot)
                                std::all_of(stay->masterLiveList.begin(), stay->masterLiveList.end(),
                                            [](const FMasterDto &sharer) { return sharer.isNew(); });
     if (!removedGuest.isNew() && !hadNoDocument) {
-        // Uses the saved data without later edits, because it was reported to the police.
+        // Removes the guest with the data as last saved, not as edited since, because the police know the saved data.
         if (loadedGuest)
             removedGuest = *loadedGuest;
         CheckIns::removeGuestFromRoom(removedGuest, {this, [this, removedGuest](const FMasterDto &remainingStay) {

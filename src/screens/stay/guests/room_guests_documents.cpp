@@ -380,7 +380,7 @@ DocumentOwner RoomGuests::findOwner(const QVariantMap &document, FormState formS
     QList<GuestInForm> guests;
     for (int i = 0; i < count(); ++i) {
         guests << makeGuestInForm(i);
-        // A guest whom the user has entered is only replaced if the form is visible.
+        // A scanned document may replace a guest whom the user has typed only while the guest form is visible.
         guests[i].requiresIdNo &= formState == Visible || formState == NameBeingTyped;
         guests[i].isReplacementRefused = formState == Confirming;
         guests[i].hasSwappedIdNo = hasSwappedIdNo(i, scannedPerson.name, scannedPerson.idNo);

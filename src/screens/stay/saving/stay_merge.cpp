@@ -192,7 +192,7 @@ static void confirmOrFail(const QString &question, const Callback<> &proceed, co
         if (pressed == TheAlert::YES)
             return proceed();
         failed(makeCancelledFault());
-        // A user who has closed the question without reading it would otherwise think that the stay is saved.
+        // Tells the user that the stay isn't saved, because they may have closed the question without reading it.
         showNotSavedToast();
     };
     TheAlert::show(question, Language::infoAlert(), TheAlert::YES | TheAlert::CANCEL, nullptr,
