@@ -12,7 +12,7 @@ int main(int argc, char **argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     BenchmarkWindow desk(argc, argv);
-    FolioView folio;
+    ShownFolio folio;
     measureMilliseconds([&](auto done) {
         FMasterFacadeService::findByMasterId(
             {}, desk.hotel->store.cell("select min(id) from master_base where sta = 'I'").toDouble(),
@@ -43,7 +43,7 @@ int main(int argc, char **argv)
         folio.selectedLines.append(line);
     }
     QObject owner;
-    Actions<FolioView> actions(&owner, accountActions(), [&] { return folio; });
+    Actions<ShownFolio> actions(&owner, accountActions(), [&] { return folio; });
     constexpr int rounds = 100;
     printDuration("actions and sums of 2000 lines", measureMilliseconds([&](auto done) {
                                                         for (int i = 0; i < rounds; ++i) {

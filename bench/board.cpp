@@ -45,7 +45,7 @@ int main(int argc, char **argv)
     ChartContainer board;
     board.resize(1280, 860);
     std::printf("open 1000 rooms    %6.1f ms\n", measureMilliseconds([&] {
-                    board.setRoomStaClass(boardOptions);
+                    board.setTileStyle(boardOptions);
                     board.setRooms(rooms);
                     board.show();
                 }));

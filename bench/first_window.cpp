@@ -21,7 +21,7 @@ double secondsSinceStart()
     return now.tv_sec + now.tv_nsec / 1e9 - fields[19].toDouble() / sysconf(_SC_CLK_TCK);
 }
 
-class Stopwatch : public QObject
+class FirstPaintReporter : public QObject
 {
     bool eventFilter(QObject *object, QEvent *event) override
     {
@@ -45,7 +45,7 @@ class FirstWindowPlugin : public QGenericPlugin
 public:
     QObject *create(const QString &, const QString &) override
     {
-        auto *watch = new Stopwatch;
+        auto *watch = new FirstPaintReporter;
         QTimer::singleShot(0, watch, [watch] { qApp->installEventFilter(watch); });
         return watch;
     }

@@ -54,9 +54,9 @@ struct StayStep : Step
     }
 };
 
-struct WakeUp : Tile
+struct WakeUpTile : Tile
 {
-    WakeUp()
+    WakeUpTile()
         : Tile("wakeup", icon("clock"), 'W')
     {
         Form{"datetime", new QLineEdit, br, "remark", new QLineEdit}.attachTo(content());
@@ -91,7 +91,7 @@ QWidget *createDialogsPage()
     steps->setMinimumHeight(Theme::size(280));
 
     auto *tiles = new QWidget;
-    auto *layout = new TileLayout({new WakeUp, new Tile("message", icon("message"), 'M'), new Tile("remark")});
+    auto *layout = new TileLayout({new WakeUpTile, new Tile("message", icon("message"), 'M'), new Tile("remark")});
     static_cast<Tile *>(layout->itemAt(1)->widget())->wide = true;
     layout->columns = 6;
     tiles->setLayout(layout);

@@ -131,7 +131,7 @@ static void createInitialData(PracticeHotel &hotel, const QList<const RecordType
                           .arg(columnName(table->name)),
                       {groupId, hotelId});
 
-    listReportsToAudit(store, hotel.businessDate().addDays(-1));
+    addReportsToAudit(store, hotel.businessDate().addDays(-1));
 
     // Triggers keep the charges and payments of a stay equal to the sums of its folio.
     for (const auto &[name, event, accounts] :

@@ -68,7 +68,7 @@ QByteArray reportDefinitionsSql();
 ReportPages createReportPages(Call &call, const QString &code, const QVariantMap &parameters);
 // Adds the reports of a business date that must be audited to the audit list. Reports that are already listed aren't
 // added again.
-void listReportsToAudit(HotelDatabase &store, const QDateTime &bizDate);
+void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate);
 
 QByteArray randomToken();
 
@@ -112,7 +112,7 @@ void updateLinkIds(Call &call, const QString &table, const QString &condition, c
 QString appendRemark(const QString &existing, const QString &remark);
 // Posts the automatic charges that aren't posted yet. `charges` is an SQL condition on due_charge.
 void postDueCharges(Call &call, const QString &charges = "1");
-void requireGuarantee(Call &call, double stay);
+void requireMarketplaceGuarantee(Call &call, double stay);
 // Rejects a room that is occupied by another guest, reserved for an arrival or out of use.
 void requireFreeRoom(Call &call, double id);
 // Rejects the call if one of the rooms doesn't exist. The room numbers are separated by commas.

@@ -36,7 +36,7 @@
 Q_LOGGING_CATEGORY(applicationLog, "com.ostrel.Application")
 
 namespace {
-enum State { Login, Main };
+enum ViewIndex { Login, Main };
 }
 
 QString ApplicationWindow::initialize()
@@ -143,7 +143,7 @@ void ApplicationWindow::showView(int viewIndex)
 {
     // Closes all popups, because the next user must not see them.
     if (viewIndex == Login)
-        Popup::closeAll();
+        Popup::closeAllPopups();
     else
         hideToast(); // the message was for the previous user
     if (!views[viewIndex])

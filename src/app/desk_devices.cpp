@@ -72,7 +72,7 @@ void handlePrintReply(const QString &document, const DeviceReply &reply)
     log.billDataId = reply.field(4);
     log.printCount = reply.field(5);
     // If the log entry can't be saved, the user needn't know, because the document is printed.
-    const IgnoreFailures background;
+    const IgnoreFailuresScope background;
     BillFacadeService::saveBillPrintLog(log);
 }
 
@@ -82,7 +82,7 @@ void handleSignatureReply(const DeviceReply &reply)
         showToast(reply.field(2));
     else
         TheAlert::show(reply.field(2));
-    EventLocator::dispatchEvent(IPAD_SIGNATURE, reply.isSuccess());
+    EventLocator::dispatchEvent(TABLET_SIGNATURE_FINISHED, reply.isSuccess());
 }
 
 // The channel stays open until the program ends, so that commands are completed even if the screen is closed.

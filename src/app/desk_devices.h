@@ -18,6 +18,6 @@ void showWindowOnGuestScreen();
 
 void requestTabletSignature(const ReportDocument &bill);
 // Emitted when the tablet has replied. The payload is true if the guest has signed.
-inline constexpr CommonEvent<bool> IPAD_SIGNATURE{"IpadSigntureEvent", true};
+inline constexpr CommonEvent<bool> TABLET_SIGNATURE_FINISHED{"IpadSigntureEvent", true};
 
 } // namespace DeskDevices

@@ -16,7 +16,7 @@ void openStay(Num id, StayScreenChoice mode, const QString &step, const std::fun
     StayDesk::load(id, mode == StayScreenChoice::History,
                    {owner,
                     [=](std::optional<FMasterDto> stay) {
-                        if (!stay && mode == StayScreenChoice::Any) // the stay may have been archived
+                        if (!stay && mode == StayScreenChoice::Automatic) // the stay may have been archived
                             return openStay(id, StayScreenChoice::History, step, prepare);
                         if (!stay) {
                             TheAlert::show(Language::text("data_error"));
@@ -27,7 +27,7 @@ void openStay(Num id, StayScreenChoice mode, const QString &step, const std::fun
                             stay->selectedStepName = step;
                         if (prepare)
                             prepare(*stay);
-                        const auto screen = mode == StayScreenChoice::InHouse ? StaticConst::CLIENT_MASTER
+                        const auto screen = mode == StayScreenChoice::CheckIn ? StaticConst::CLIENT_MASTER
                                                                               : StayDesk::detailScreenOf(*stay);
                         if (Views::hasClient(screen))
                             Views::openClient(screen, QVariant::fromValue(*stay));

@@ -8,12 +8,12 @@
 struct FMasterDto;
 
 enum class StayScreenChoice {
-    Any,     // reservations in their own screen, all other stays in the check-in screen
-    InHouse, // always the check-in screen
-    History  // a stay that has been archived
+    Automatic, // reservations in their own screen, all other stays in the check-in screen
+    CheckIn,   // always the check-in screen
+    History    // a stay that has been archived
 };
 
 // Fetches a stay from the server and opens it in the right screen. `step` selects a page of that screen. `prepare` can
 // change the stay before it is displayed. It isn't called if the stay doesn't exist.
-void openStay(Num id, StayScreenChoice mode = StayScreenChoice::Any, const QString &step = {},
+void openStay(Num id, StayScreenChoice mode = StayScreenChoice::Automatic, const QString &step = {},
               const std::function<void(FMasterDto &)> &prepare = {});

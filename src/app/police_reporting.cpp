@@ -31,18 +31,18 @@ void removePoliceNotice(const QString &name) { NoticeBar::removeNotice("police "
 
 // Returns the name of the notice for a report. It contains the id of the stay instead of the guest's name, since the
 // name may be corrected later.
-QString deviceNoticeName(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
+QString reportNoticeName(const PoliceReport &report) { return "device " + report.flag + report.masterId; }
 
 const char *const serverReportCategory = "police/server";
 
-PendingTask serverReportTask(const QString &eventCode, Num stay)
+PendingTask pendingServerReport(const QString &eventCode, Num stay)
 {
     return {serverReportCategory, eventCode + stay.toString()};
 }
 
 void sendServerReport(const QString &eventCode, Num stay)
 {
-    const auto task = serverReportTask(eventCode, stay);
+    const auto task = pendingServerReport(eventCode, stay);
     const auto done = [=] {
         task.markDone();
         sendServerReport(eventCode, stay); // sends another report if the guest was changed again meanwhile
@@ -90,13 +90,13 @@ void PoliceReporting::start()
     QObject::connect(reports, &PoliceReportQueue::rejected, qApp,
                      [reports, failureText](const PoliceReport &report, const QString &error) {
                          showPoliceNotice(
-                             deviceNoticeName(report), failureText(report.name + u' ' + error),
+                             reportNoticeName(report), failureText(report.name + u' ' + error),
                              {{"underway_send", {reports, [] { MasterUtil::resumePoliceReports(); }}},
                               {"close_label", {reports, [report] { MasterUtil::discardPoliceReport(report); }}}});
                      });
     QObject::connect(reports, &PoliceReportQueue::sent, qApp, [](const PoliceReport &report) {
         removePoliceNotice("device");
-        removePoliceNotice(deviceNoticeName(report));
+        removePoliceNotice(reportNoticeName(report));
     });
     // Clears the queue at a logout, because the next user may work for another hotel with another police system. The
     // reports remain stored, and are sent after the next login at their hotel.
@@ -113,6 +113,6 @@ void PoliceReporting::start()
 
 std::function<void()> PoliceReporting::storeReport(const QString &eventCode, Num stay)
 {
-    serverReportTask(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
+    pendingServerReport(eventCode, stay).save(QVariantMap{{"point", eventCode}, {"stay", stay.toDouble()}});
     return [=] { sendServerReport(eventCode, stay); };
 }

@@ -25,7 +25,7 @@ bool isTrackedElsewhere(const PendingRequest &lostRequest)
 
 // Whether this is a card payment that the terminal has already charged. CardPayments sends it again until the server
 // has it.
-bool isCardPayment(const PendingRequest &lostRequest)
+bool isPendingCardPayment(const PendingRequest &lostRequest)
 {
     const auto payment = value(lostRequest.what, "payment");
     return payment.isValid() && CardPayments::instance()->hasPendingPayment(value(payment, "accnt").toDouble(),
@@ -38,7 +38,7 @@ void fetchAccountName(const PendingRequest &lostRequest, const Callback<QString>
     const auto *kind = RequestKind::find(lostRequest);
     const Num number = lostRequest.subject.section(u' ', -1).section(u',', 0, 0).toDouble();
     const Callback<Fault> failed{answer, [answer](const Fault &) { answer({}); }};
-    const IgnoreFailures background;
+    const IgnoreFailuresScope background;
     if (kind && kind->accountType == RequestKind::Guest)
         StayDesk::load(
             number, false,
@@ -66,7 +66,7 @@ void checkOutcome(const PendingRequest &lostRequest)
 {
     if (!lostRequest.isStillPending() || isTrackedElsewhere(lostRequest))
         return;
-    if (lostRequest.isClaimed() || isCardPayment(lostRequest)) // the request is being sent again at this moment
+    if (lostRequest.isClaimed() || isPendingCardPayment(lostRequest)) // the request is being sent again at this moment
         return checkOutcomeLater(lostRequest);
     auto *session = UserManager::sessionContext();
     const auto handleResult = [lostRequest, session](bool isProcessed) {
@@ -86,7 +86,7 @@ void checkOutcome(const PendingRequest &lostRequest)
     const auto *kind = RequestKind::find(lostRequest);
     if (!kind)
         return handleResult(false);
-    const IgnoreFailures background;
+    const IgnoreFailuresScope background;
     kind->fetchIsProcessed(lostRequest, {session, handleResult},
                            {session, [lostRequest](const Fault &) { checkOutcomeLater(lostRequest); }});
 }

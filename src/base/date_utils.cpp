@@ -23,7 +23,7 @@ qint64 lastTimestamp = 0, serverClockOffset = 0; // in milliseconds
 
 QDate day(const QDateTime &date) { return date.toLocalTime().date(); }
 
-QString weekday(int day, bool full)
+QString weekdayName(int day, bool full)
 {
     // QLocale's narrow Chinese day names are the single characters after 星期.
     const QLocale locale;
@@ -37,7 +37,7 @@ int sign(qint64 number) { return (number > 0) - (number < 0); }
 
 QDateTime serverTime() { return lastTimestamp ? QDateTime::fromMSecsSinceEpoch(lastTimestamp) : localTime(); }
 
-void setLastTimestamp(qint64 milliseconds)
+void setServerTimestamp(qint64 milliseconds)
 {
     // Faults that the client itself creates have no timestamp.
     if (milliseconds <= 0)
@@ -92,7 +92,7 @@ QString format(const QDateTime &date, const QString &mask)
             appendNumber(day.day());
             break;
         case 'E':
-            result += weekday(day.dayOfWeek(), count > 3);
+            result += weekdayName(day.dayOfWeek(), count > 3);
             break;
         case 'J':
             appendNumber(time.hour());
@@ -132,8 +132,8 @@ QString convertFormat(const QString &text, const QString &fromMask, const QStrin
     return format(stringToDate(text, fromMask), toMask);
 }
 
-QString getWeekNameOfDayNum(int sundayIsZero) { return weekday(sundayIsZero ? sundayIsZero : Qt::Sunday, true); }
-QString getWeekNameOfDay(const QDateTime &date) { return weekday(day(date).dayOfWeek(), true); }
+QString getWeekNameOfDayNum(int sundayIsZero) { return weekdayName(sundayIsZero ? sundayIsZero : Qt::Sunday, true); }
+QString getWeekNameOfDay(const QDateTime &date) { return weekdayName(day(date).dayOfWeek(), true); }
 
 QDateTime parseDateString(const QString &text)
 {

@@ -26,7 +26,7 @@ inline constexpr QLatin1String HHMMSS_NO_SLASH{"JJNNSS"};
 
 // Returns the timestamp of the server's latest reply. It doesn't advance until the next reply.
 QDateTime serverTime();
-void setLastTimestamp(qint64 milliseconds);
+void setServerTimestamp(qint64 milliseconds);
 // Converts a time of this workstation's clock to the time that the server's clock showed then.
 QDateTime toServerTime(const QDateTime &moment);
 QDateTime localTime();

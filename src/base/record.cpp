@@ -43,7 +43,7 @@ struct TemporaryValue
 RecordField::Kind RecordField::kindOf(const QMetaType &type)
 {
     static const QHash<int, RecordField::Kind> kindsOfPlainTypes{
-        {QMetaType::QString, RecordField::Text},     {qMetaTypeId<Num>(), RecordField::Real},
+        {QMetaType::QString, RecordField::Text},     {qMetaTypeId<Num>(), RecordField::Number},
         {qMetaTypeId<Money>(), RecordField::Amount}, {qMetaTypeId<Quantity>(), RecordField::Count},
         {QMetaType::Double, RecordField::Double},    {QMetaType::Int, RecordField::Integer},
         {QMetaType::Bool, RecordField::Flag},        {QMetaType::QDateTime, RecordField::Date},
@@ -251,7 +251,7 @@ void clearToNull(const RecordType &type, void *row)
 {
     for (const auto &field : type.fields) {
         const bool isNumeric =
-            field.kind == RecordField::Real || field.kind == RecordField::Amount || field.kind == RecordField::Count;
+            field.kind == RecordField::Number || field.kind == RecordField::Amount || field.kind == RecordField::Count;
         field.setValue(row, isNumeric ? QVariant(0) : QVariant());
     }
 }
@@ -289,7 +289,7 @@ QString toJson(const RecordType &type, const void *row)
                 continue;
             text = toJson(*field.recordType(), value.constData());
             break;
-        case RecordField::Real:
+        case RecordField::Number:
         case RecordField::Amount:
         case RecordField::Count:
         case RecordField::Double:

@@ -42,7 +42,7 @@ struct RecordField
 {
     enum Kind : quint8 {
         Text,    // QString
-        Real,    // Num
+        Number,  // Num
         Amount,  // Money
         Count,   // Quantity
         Double,  // double
@@ -176,7 +176,7 @@ concept IsRecord = std::is_base_of_v<Record, T>;
 
 // Looks up the meta types of records instead of instantiating Qt's code for them in every file.
 template <class T>
-struct TypeOf
+struct MetaTypeOf
 {
     static QMetaType get()
     {
@@ -187,12 +187,12 @@ struct TypeOf
     }
 };
 template <IsRecord T>
-struct TypeOf<QList<T>>
+struct MetaTypeOf<QList<T>>
 {
     static QMetaType get() { return RecordType::of<T>().listType; }
 };
 template <IsRecord T>
-struct TypeOf<std::optional<T>>
+struct MetaTypeOf<std::optional<T>>
 {
     static QMetaType get() { return RecordType::of<T>().part.type; }
 };
@@ -245,7 +245,7 @@ QVariant value(const QVariant &row, QByteArrayView name);
 template <IsRecord T>
 QVariant value(const T &row, QByteArrayView name)
 {
-    return value(QVariant(TypeOf<T>::get(), &row), name);
+    return value(QVariant(MetaTypeOf<T>::get(), &row), name);
 }
 
 // Converts a value to `type` if necessary, and assigns it to the default-constructed object at `target`. Returns

@@ -96,7 +96,7 @@ DeviceCommand memCard(const QString &operation, const QString &data, const QStri
     return {MEMCARD, fields};
 }
 
-DeviceCommand doorCard(const QString &operation, const DoorCardData &card, const std::optional<SystemDoorCard> &special)
+DeviceCommand doorCard(const QString &operation, const DoorCardData &card, const std::optional<StaffDoorCard> &special)
 {
     const auto kind = special && operation != u"40" ? card.cardType : card.cardType == u"true" ? "1" : "2";
     QStringList fields{operation,      card.rmno, card.lockNo, kind,          time(card.arr),

@@ -32,7 +32,7 @@ struct DoorCardData
 };
 
 // A door card that isn't for a guest.
-struct SystemDoorCard
+struct StaffDoorCard
 {
     QString kind; // "2" manager, "3" time, "4" setting
     QString port, no, type;
@@ -61,7 +61,7 @@ DeviceCommand policeInfo(const PoliceReport &report);
 DeviceCommand memCard(const QString &operation, const QString &data = {}, const QString &text = {});
 // Operations: "10" and "40" write a card, "20" reads the card on the encoder, "30" cancels it.
 DeviceCommand doorCard(const QString &operation, const DoorCardData &card = {},
-                       const std::optional<SystemDoorCard> &special = {});
+                       const std::optional<StaffDoorCard> &special = {});
 // Like doorCard(), but for an encoder that is connected without the device gateway. With operation "30", `card` can
 // also name the room and the lock whose card is cancelled.
 DeviceCommand directDoorCard(const QString &operation, const DoorCardData &card = {});

@@ -73,7 +73,7 @@ private:
     struct QueuedCommand
     {
         DeviceCommand command;
-        std::function<void()> sent;
+        std::function<void()> onSent;
     };
     void scheduleNextCommand();
     void sendNextCommand();

@@ -133,7 +133,7 @@ void ResourceUtil::check()
     }
     qCInfo(log).noquote() << "Checking... URL:" << remoteResourceXmlUrl;
     Http::get(QUrl(remoteResourceXmlUrl),
-              {this, latest([this](const Http::Response &answer) {
+              {this, latestRequest([this](const Http::Response &answer) {
                    const auto listing = answer ? parseList(answer.body) : std::nullopt;
                    if (!listing) {
                        qCInfo(log) << "Checking Fault";
@@ -148,14 +148,14 @@ void ResourceUtil::check()
                    qCInfo(log).noquote() << "Checking Result. Remote Version:" << remoteList.version
                                          << "Local Version:" << (localList ? localList->version : QString())
                                          << "Force:" << force << "Need Update:" << available;
-                   Q_EMIT checkResult();
+                   Q_EMIT updateCheckFinished();
                })});
 }
 
 void ResourceUtil::update()
 {
     if (available)
-        fetchFile(0);
+        fetchFilesFrom(0);
 }
 
 QString ResourceUtil::fileUrl(const ResourceFile &entry) const
@@ -171,7 +171,7 @@ QString ResourceUtil::fileUrl(const ResourceFile &entry) const
 }
 
 // Downloads one file after the other. If one fails, its old version remains.
-void ResourceUtil::fetchFile(qsizetype index)
+void ResourceUtil::fetchFilesFrom(qsizetype index)
 {
     const auto isNeeded = [this](const ResourceFile &entry) {
         const auto *localFile = isForCurrentHotel() ? localList->find(entry.name) : nullptr;
@@ -200,7 +200,7 @@ void ResourceUtil::fetchFile(qsizetype index)
                        remoteList.files[index] =
                            localFile ? *localFile : ResourceFile{entry.name, {}, entry.dirname, entry.url};
                    }
-                   fetchFile(index + 1);
+                   fetchFilesFrom(index + 1);
                }},
               {.timeout = std::chrono::seconds(15)});
 }

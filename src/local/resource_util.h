@@ -42,12 +42,12 @@ public:
 
 private:
     ResourceUtil();
-    void fetchFile(qsizetype index);
+    void fetchFilesFrom(qsizetype index);
     void finishUpdate();
     QString fileUrl(const ResourceFile &entry) const;
     bool isForCurrentHotel() const;
 
     std::optional<ResourceList> localList;
     ResourceList remoteList;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestRequest;
 };

@@ -9,7 +9,7 @@ class UpdateStep : public QObject
     Q_OBJECT
 
 public:
-    // Asks the server for an update, and emits checkResult() or checkFault().
+    // Asks the server for an update, and emits updateCheckFinished() or checkFault().
     virtual void check() = 0;
     // Downloads the update that check() found.
     virtual void update() = 0;
@@ -18,7 +18,7 @@ public:
     bool force = false;     // the user can't log in without this update
 
 Q_SIGNALS:
-    void checkResult();
+    void updateCheckFinished();
     void checkFault();
     void updateProgress(int percent, const QString &file);
     void updateResult();

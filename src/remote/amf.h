@@ -49,7 +49,7 @@ private:
     void writeMap(const QVariantMap &map);
     void writeVariant(const QVariant &value);
     void beginList(qsizetype size);
-    void writeMarker(int marker) { bytes.append(char(marker)); }
+    void writeByte(int marker) { bytes.append(char(marker)); }
     void writeU29(quint32 number);
     void writeDouble(double number);
     void writeNumber(double number);
@@ -153,7 +153,7 @@ private:
     int depth = 0;
     int skipDepth = 0;             // greater than 0 while an object is parsed only to skip it
     quint32 skippedReferences = 0; // references from an object to itself, directly or through others
-    qint64 sharedBytes = 0;        // bytes that weren't decoded again, because their value was cached
+    qint64 cachedByteCount = 0;    // bytes that weren't decoded again, because their value was cached
     qint64 referencedMemory = 0;   // total size of all objects read by reference
     QString errorText;
     ReferenceCounts readCounts;

@@ -243,7 +243,7 @@ bool Reader::readInto(const ValueType &valueType, void *target)
 bool Reader::storeNumber(double number, const ValueType &valueType, void *target)
 {
     switch (valueType.kind) {
-    case RecordField::Real:
+    case RecordField::Number:
         *static_cast<Num *>(target) = number;
         return true;
     case RecordField::Amount:
@@ -307,7 +307,7 @@ bool Reader::readContent(int marker, quint32 header, quint32 index, const ValueT
             return false;
         auto &cachedValue = cachedValues[index].value;
         if (cachedValue.isValid()) {
-            sharedBytes += header;
+            cachedByteCount += header;
         } else {
             if (!reserveMemory(header))
                 return false;
@@ -343,13 +343,13 @@ bool Reader::readReference(quint32 index, const ValueType &valueType, void *targ
     }
     const auto savedCursor = cursor;
     const auto savedCounts = readCounts;
-    const auto sharedBefore = sharedBytes;
+    const auto sharedBefore = cachedByteCount;
     const auto skippedBefore = skippedReferences;
     const auto memoryBefore = referencedMemory;
     cursor = objects[index].start;
     readCounts = objects[index].countsBefore;
     const bool isConverted = readInto(valueType, target);
-    const auto length = 64 + (cursor - objects[index].start) - (sharedBytes - sharedBefore);
+    const auto length = 64 + (cursor - objects[index].start) - (cachedByteCount - sharedBefore);
     if (reserveMemory(length) && errorText.isEmpty()) {
         cursor = savedCursor;
         readCounts = savedCounts;
@@ -538,7 +538,7 @@ void Reader::readField(const FieldMapping &mapping, void *row)
             return mapping.field->writeText(row, readText());
         }
         return readAndWrite(QString());
-    case RecordField::Real:
+    case RecordField::Number:
         if (marker == Double) {
             ++cursor;
             const Num number = readDouble();

@@ -47,22 +47,22 @@ void Writer::write(const QVariant &value) { writeVariant(value); }
 void Writer::writeU29(quint32 number)
 {
     if (number >= 1 << 21) {
-        writeMarker(number >> 22 | 0x80);
-        writeMarker(number >> 15 | 0x80);
-        writeMarker(number >> 8 | 0x80);
-        writeMarker(number);
+        writeByte(number >> 22 | 0x80);
+        writeByte(number >> 15 | 0x80);
+        writeByte(number >> 8 | 0x80);
+        writeByte(number);
         return;
     }
     if (number >= 1 << 14)
-        writeMarker(number >> 14 | 0x80);
+        writeByte(number >> 14 | 0x80);
     if (number >= 1 << 7)
-        writeMarker(number >> 7 | 0x80);
-    writeMarker(number & 0x7f);
+        writeByte(number >> 7 | 0x80);
+    writeByte(number & 0x7f);
 }
 
 void Writer::writeNumber(double number)
 {
-    writeMarker(Double);
+    writeByte(Double);
     writeDouble(number);
 }
 
@@ -77,7 +77,7 @@ void Writer::writeInteger(qint64 number)
 {
     if (number < minInteger || number > maxInteger)
         return this->writeNumber(double(number));
-    writeMarker(Integer);
+    writeByte(Integer);
     writeU29(quint32(number) & 0x1fffffff);
 }
 
@@ -96,7 +96,7 @@ void Writer::writeText(const QString &text)
 void Writer::beginList(qsizetype size)
 {
     if (listFormat == Collections) {
-        writeMarker(Object);
+        writeByte(Object);
         if (const auto known = classes.find(&arrayCollectionClass); known != classes.end()) {
             writeU29(known->second.index << 2 | 1);
         } else {
@@ -105,14 +105,14 @@ void Writer::beginList(qsizetype size)
             writeText(arrayCollectionClass);
         }
     }
-    writeMarker(Array);
+    writeByte(Array);
     writeU29(quint32(size) << 1 | 1);
     writeU29(1);
 }
 
 void Writer::writeMap(const QVariantMap &map)
 {
-    writeMarker(Object);
+    writeByte(Object);
     if (const auto known = classes.find(nullptr); known != classes.end()) {
         writeU29(known->second.index << 2 | 1);
     } else {
@@ -131,7 +131,7 @@ void Writer::writeMap(const QVariantMap &map)
 
 void Writer::writeRecord(const RecordType &type, const void *row)
 {
-    writeMarker(Object);
+    writeByte(Object);
     auto writtenClass = classes.find(&type);
     if (writtenClass != classes.end()) {
         writeU29(writtenClass->second.index << 2 | 1);
@@ -162,11 +162,11 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
     case RecordField::Text: {
         const auto &string = *static_cast<const QString *>(value);
         if (string.isNull() && !valueType.isNeverNull)
-            return writeMarker(Null);
-        writeMarker(String);
+            return writeByte(Null);
+        writeByte(String);
         return writeText(string);
     }
-    case RecordField::Real:
+    case RecordField::Number:
         return writeNumber(static_cast<const Num *>(value)->toDouble());
     case RecordField::Amount:
         return writeNumber(static_cast<const Money *>(value)->toDouble());
@@ -177,20 +177,20 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
     case RecordField::Integer:
         return writeInteger(*static_cast<const int *>(value));
     case RecordField::Flag:
-        return writeMarker(*static_cast<const bool *>(value) ? True : False);
+        return writeByte(*static_cast<const bool *>(value) ? True : False);
     case RecordField::Date: {
         const auto &date = *static_cast<const QDateTime *>(value);
         if (!date.isValid())
-            return writeMarker(Null);
-        writeMarker(Date);
+            return writeByte(Null);
+        writeByte(Date);
         writeU29(1);
         return writeDouble(double(date.toMSecsSinceEpoch()));
     }
     case RecordField::Bytes: {
         const auto &data = *static_cast<const QByteArray *>(value);
         if (data.isNull())
-            return writeMarker(Null);
-        writeMarker(Bytes);
+            return writeByte(Null);
+        writeByte(Bytes);
         writeU29(quint32(data.size()) << 1 | 1);
         bytes.append(data);
         return;
@@ -199,7 +199,7 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
         return writeRecord(*valueType.record, value);
     case RecordField::Part: {
         const auto *inner = valueType.part->get(value);
-        return inner ? writeRecord(*valueType.record, inner) : writeMarker(Null);
+        return inner ? writeRecord(*valueType.record, inner) : writeByte(Null);
     }
     case RecordField::List:
         if (valueType.record) {
@@ -233,7 +233,7 @@ void Writer::writeValue(const ValueType &valueType, const void *value)
     } else if (other.canConvert<QString>()) {
         writeVariant(other.toString());
     } else {
-        writeMarker(Null);
+        writeByte(Null);
     }
 }
 
@@ -242,7 +242,7 @@ void Writer::writeVariant(const QVariant &any)
     if (any.isValid())
         writeValue(ValueType(any.metaType()), any.constData());
     else
-        writeMarker(Null);
+        writeByte(Null);
 }
 
 QByteArray encode(const QVariant &value, Writer::ListFormat lists)

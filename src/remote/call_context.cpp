@@ -12,7 +12,7 @@ BackgroundScope::BackgroundScope(Callback<Fault> failure)
 
 BackgroundScope::~BackgroundScope() { currentBackground = outer; }
 
-IgnoreFailures::IgnoreFailures()
+IgnoreFailuresScope::IgnoreFailuresScope()
     : BackgroundScope({Service::dispatcher(), [](const Fault &) {}})
 {}
 

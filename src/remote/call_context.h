@@ -29,15 +29,15 @@ private:
 };
 
 // While this object exists, remote calls are sent in the background, and their failures are ignored.
-struct IgnoreFailures : BackgroundScope
+struct IgnoreFailuresScope : BackgroundScope
 {
-    IgnoreFailures();
+    IgnoreFailuresScope();
 };
 
 // Remote calls that are sent while this object exists belong to an action, such as "check in". So do the calls that are
 // sent when their replies arrive. If a call that changes data fails and its caller has no failure callback, the
-// action's `failed` is called:
-//     const ActionScope scope(done.failed());
+// action's failure callback is called:
+//     const ActionScope scope(done.failureCallback());
 class ActionScope
 {
 public:
@@ -88,7 +88,7 @@ public:
     };
     // Returns the failure callback of the scopes. If there is none, the program's general error message reports
     // failures.
-    Callback<Fault> failed() const { return backgroundFailure.value_or(action.failed); }
+    Callback<Fault> failureCallback() const { return backgroundFailure.value_or(action.failed); }
 
 private:
     ActionScope::Action action;

@@ -64,7 +64,7 @@ struct Packet
     QVariant message;
     QString error; // parse error, if any
 
-    bool isError() const { return target.endsWith(QLatin1String("/onStatus")); }
+    bool isErrorReply() const { return target.endsWith(QLatin1String("/onStatus")); }
 };
 
 QByteArray packRequest(const QVariant &message);

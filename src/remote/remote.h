@@ -37,10 +37,10 @@ public:
 
     // `completion` handles success and failure, like the CompletionHandler of an action.
     template <class Completion>
-    requires requires(const Completion &completion) { completion.failed(); }
+    requires requires(const Completion &completion) { completion.failureCallback(); }
     void operator()(const Arguments &...arguments, const Completion &completion) const
     {
-        callAtEndpoint({}, arguments..., Success(completion), completion.failed());
+        callAtEndpoint({}, arguments..., Success(completion), completion.failureCallback());
     }
 
     void callAtEndpoint(const QString &endpoint, const Arguments &...arguments, Success success = {},
@@ -57,7 +57,7 @@ private:
         if constexpr (std::is_void_v<Answer> || std::is_same_v<Answer, QVariant>)
             return {};
         else
-            return TypeOf<Answer>::get();
+            return MetaTypeOf<Answer>::get();
     }
 
     const char *destination;

@@ -232,7 +232,7 @@ void handleReply(const QString &id, const Http::Response &response)
     else if (packet = amf::unpack(response.body, QVariant::fromValue(expected)); !packet.error.isEmpty())
         fault = connectionFault("Server.Acknowledge.Failed", pending->endpoint + QLatin1String(": ") + packet.error);
     const auto reply = packet.message.value<ErrorMessage>();
-    if (!fault && packet.isError())
+    if (!fault && packet.isErrorReply())
         fault = serverFault(reply);
     else if (!fault && type.isValid() && !reply.body.isValid())
         fault = connectionFault("Server.Acknowledge.Failed", QStringLiteral("no %1").arg(QLatin1String(type.name())));
@@ -242,7 +242,7 @@ void handleReply(const QString &id, const Http::Response &response)
     else
         ServiceAnalysis::resultHandler(pending->endpoint, pending->message, response.body.size());
     if (reply.timestamp > 0 && reply.timestamp < 1e15)
-        DateUtils::setLastTimestamp(qint64(reply.timestamp));
+        DateUtils::setServerTimestamp(qint64(reply.timestamp));
     if (const auto client = reply.headers.value(amf::clientIdHeader).toString(); !client.isEmpty())
         clientIds.insert(pending->endpoint, client);
     if (fault && fault->faultCode == QLatin1String("Server.Processing.DuplicateSessionDetected"))

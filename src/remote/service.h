@@ -55,7 +55,7 @@ struct RemoteArgument
     RemoteArgument() = default;
     template <class T>
     RemoteArgument(const T &value)
-        : type(TypeOf<T>::get())
+        : type(MetaTypeOf<T>::get())
         , value(&value)
     {}
     RemoteArgument(const HotelIds &ids)

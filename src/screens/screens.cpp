@@ -87,9 +87,9 @@
 
 using namespace StaticConst;
 
-const QList<Screen> &screens()
+const QList<ScreenDefinition> &screens()
 {
-    static const QList<Screen> table{
+    static const QList<ScreenDefinition> table{
         {CLIENT_HOME, make<HomeClient>},
         {CLIENT_MASTER, make<FMasterClient>},
         {CLIENT_SIMPLE_MASTER, make<SimpleFMasterClient>},
@@ -179,7 +179,7 @@ void connectWindowHooks()
         .createQuickSearch = []() -> QWidget * { return new QuickSearch; },
         .openTray = open<TrayPanel>,
         .dayUse = open<DayUsePanel>,
-        .openStaffLink = open<VyFansMain>,
+        .openStaffLink = open<PhoneActionsPanel>,
         .openUserInfo = [](QWidget *) { UserInfoView::open(); },
         .openPasswordChange = [](QWidget *) { PwdUpdateView::open(); },
         .hasUnsavedWork = [] { return TrayManager::getInstance().hasUnsavedItems(); },
@@ -195,12 +195,12 @@ void connectWindowHooks()
         .openMemberSearch = [](const QString &purpose,
                                const auto &picked) { return ListMemberQueryWnd::open({}, picked, purpose); },
         .openReportRebuild = NightAuditReBuildReportFlowProcessWnd::open,
-        .openInvoice = requestInvoice,
+        .openInvoice = openInvoiceRequestForm,
     };
     deleteOldPreviews(); // left by a crash
     MessageLink::openStay = [](Num id) { openStay(id); };
     connectCardPayments();
-    connectDoorCardDialogs();
+    connectDoorCardPrompts();
     for (auto *begin : {&PendingFollowUp::resume, &NamelessRooms::resumeMissingNameNotices,
                         &UnansweredCheckIns::resumeCheckInQueries, &RateCodeExpireWnd::checkRateCodeExpireDate})
         EventLocator::listen(EventTypes::SYNC_SUCCESS, qApp, begin);

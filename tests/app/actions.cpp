@@ -19,7 +19,7 @@ namespace {
 struct Selection
 {
     QStringList rooms;
-    bool history = false;
+    bool isArchived = false;
 };
 
 struct Remark : Tile
@@ -68,7 +68,7 @@ class ActionsTest : public QObject
         answer.authCode = rights;
         UserManager::clearUserManager();
         UserManager::setToken("t");
-        UserManager::logIn(answer);
+        UserManager::setLoginReply(answer);
     }
     static TheAlert *alert(QWidget &window)
     {
@@ -159,7 +159,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         Fault fault;
         fault.kind = Fault::Kind(kind);
-        const auto failAction = [&](const QVariant &, const CompletionHandler &done) { done.failed()(fault); };
+        const auto failAction = [&](const QVariant &, const CompletionHandler &done) { done.failureCallback()(fault); };
         Actions<QVariant> actions(&window, {{.caption = "Write off", .call = failAction}}, [] { return QVariant(); });
         int reloadCount = 0;
         connect(&actions, &ActionList::done, this, [&] { ++reloadCount; });
@@ -181,7 +181,7 @@ private Q_SLOTS:
             dialog = new FormDialog("remark", QVariantMap(), {{"remark", "remark", new QLineEdit}},
                                     [&](const QVariantMap &, const CompletionHandler &done) {
                                         ++requestCount;
-                                        done.failed()(fault);
+                                        done.failureCallback()(fault);
                                     });
             dialog->open(done);
         };
@@ -411,7 +411,7 @@ private Q_SLOTS:
             rooms.removeOne(room);
             Fault fault;
             fault.kind = Fault::TimedOut;
-            isReplyLost ? done.failed()(fault) : done();
+            isReplyLost ? done.failureCallback()(fault) : done();
         };
         auto *actions = new ListActions(
             &list,

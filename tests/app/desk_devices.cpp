@@ -62,7 +62,7 @@ private Q_SLOTS:
         QTRY_VERIFY(messages().contains(Language::text("intsocket_closed")));
         DeskDevices::print(IntSocketUtil::printBill({}, {"RC", "1", "", "a|b"}));
         QVERIFY(messages().contains(Language::text("kestrin_order_check")));
-        TheAlert::closeAll();
+        TheAlert::closeAllPopups();
         QCOMPARE(window.focusWidget(), field);
     }
 
@@ -83,7 +83,7 @@ private Q_SLOTS:
         QTRY_VERIFY(messages().contains("Form: Couldn't print: 设备故障"));
         QVERIFY(messages().contains("Receipt: " + Language::text("printing")));
         devices->close();
-        TheAlert::closeAll();
+        TheAlert::closeAllPopups();
         delete notices;
     }
 
@@ -98,7 +98,7 @@ private Q_SLOTS:
     }
 
     // The pointer is over a button. A new notice would move the button, so the user might click another one.
-    void noticeWaitsUntilPointerIsAway()
+    void noticeWaitsWhilePointerIsOverButton()
     {
         QWidget desk;
         QPushButton save("Save");

@@ -99,12 +99,12 @@ private Q_SLOTS:
         LoginUtil::startLogin({"CHEN", "mivo", "PRACTICE"}, {this, [&](const UserDto &) { loggedIn = true; }},
                               {this, [](const LoginUtil::Failure &failure) { qWarning() << failure.text; }});
         QTRY_VERIFY(loggedIn);
-        view = std::make_unique<MainView>(QList<Screen>{{CLIENT_HOME, make<TestScreen>},
-                                                        {CLIENT_ROOM, make<TestScreen>},
-                                                        {CLIENT_MASTER_INFO, make<TestScreen>},
-                                                        {CLIENT_RESRV, make<TestScreen>},
-                                                        {CLIENT_REPORT},
-                                                        {CLIENT_MKT_HOTEL, make<TestScreen>}});
+        view = std::make_unique<MainView>(QList<ScreenDefinition>{{CLIENT_HOME, make<TestScreen>},
+                                                                  {CLIENT_ROOM, make<TestScreen>},
+                                                                  {CLIENT_MASTER_INFO, make<TestScreen>},
+                                                                  {CLIENT_RESRV, make<TestScreen>},
+                                                                  {CLIENT_REPORT},
+                                                                  {CLIENT_MKT_HOTEL, make<TestScreen>}});
         view->resize(1024, 768);
         view->show();
         QVERIFY(QTest::qWaitForWindowActive(view.get()));
@@ -204,7 +204,7 @@ private Q_SLOTS:
             QTRY_VERIFY(!FullScreenMask::hasMask());
             QTRY_VERIFY(currentScreen() == outcome &&
                         (outcome == CLIENT_MKT_HOTEL || showsText("The password is wrong")));
-            Popup::closeAll();
+            Popup::closeAllPopups();
         }
         Views::openClient(CLIENT_HOME);
         openScreen(CLIENT_MKT_HOTEL);
@@ -301,7 +301,7 @@ private Q_SLOTS:
         }
     }
 
-    void hiddenNoticeAboutMoneyIsMentioned()
+    void visibleNoticeMentionsHiddenMoneyNotice()
     {
         NoticeBar::showNotice("call", "Taxi", {}, NoticeBar::WaitingGuest);
         NoticeBar::showNotice("card", "100.00 refused\nHold it again.", {}, NoticeBar::MoneyOrBusinessDay);

@@ -18,11 +18,11 @@ namespace {
 struct TestScreen : HistroyClient
 {};
 
-const QList<Screen> screens{{CLIENT_ROOM, make<TestScreen>},
-                            {CLIENT_REPORT, make<TestScreen>},
-                            {CLIENT_AUTH, make<TestScreen>},
-                            {CLIENT_MASTER},
-                            {CLIENT_NIGHT_AUDIT, make<TestScreen>}};
+const QList<ScreenDefinition> screens{{CLIENT_ROOM, make<TestScreen>},
+                                      {CLIENT_REPORT, make<TestScreen>},
+                                      {CLIENT_AUTH, make<TestScreen>},
+                                      {CLIENT_MASTER},
+                                      {CLIENT_NIGHT_AUDIT, make<TestScreen>}};
 
 } // namespace
 
@@ -39,7 +39,7 @@ class MenuBarTest : public QObject
         answer.authCode = rights;
         UserManager::clearUserManager();
         UserManager::setToken("t");
-        UserManager::logIn(answer);
+        UserManager::setLoginReply(answer);
     }
     static QStringList visibleEntries(QWidget &window)
     {

@@ -22,8 +22,8 @@ struct TestScreen : HistroyClient
     QVariant returnHistroyData() override { return page; }
     void opened() override { ++openings; }
 
-    bool opensNewRecord() const override { return page == 7; }
-    Num openTrayItemId() const override { return trayItemId; }
+    bool restartsWhenReopened() const override { return page == 7; }
+    Num unsavedTrayItemId() const override { return trayItemId; }
     bool isRecordEditor() const override { return trayItemId.isSet(); }
 
     Num trayItemId;
@@ -36,11 +36,11 @@ struct RedirectingScreen : HistroyClient
     void dealWithData(const QVariant &data) override { Views::openClient("a", data); }
 };
 
-const QList<Screen> screens{{"a", make<TestScreen>},
-                            {"b", make<TestScreen>},
-                            {"c", make<TestScreen>},
-                            {"redirecting", make<RedirectingScreen>},
-                            {"unbuilt"}};
+const QList<ScreenDefinition> screens{{"a", make<TestScreen>},
+                                      {"b", make<TestScreen>},
+                                      {"c", make<TestScreen>},
+                                      {"redirecting", make<RedirectingScreen>},
+                                      {"unbuilt"}};
 
 } // namespace
 
@@ -164,7 +164,7 @@ private Q_SLOTS:
         static_cast<TestScreen *>(area.currentClient())->trayItemId = 5;
         typeInvalidNumberAndLeave();
         QCOMPARE(area.currentKey(), "a");
-        TheAlert::closeAll();
+        TheAlert::closeAllPopups();
         nights->setFocus();
         QTest::keyClick(nights, Qt::Key_Backspace);
         area.openView("b");
@@ -200,7 +200,7 @@ private Q_SLOTS:
         TheAlert::confirm("Leave?", {});
         area.commitFocusedField({});
         QCOMPARE(screen->page, 8);
-        TheAlert::closeAll();
+        TheAlert::closeAllPopups();
     }
 
     // The menu entry that opens the screen has the focus, and is then hidden. Without a focused widget, the screen

@@ -37,7 +37,7 @@ class PoliceReportingTest : public QObject
         answer.hotelGroup.emplace().id = 2;
         UserManager::clearUserManager();
         UserManager::setToken("t");
-        UserManager::logIn(answer);
+        UserManager::setLoginReply(answer);
         EventLocator::dispatchEvent(EventTypes::SYNC_SUCCESS);
     }
 

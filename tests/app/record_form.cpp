@@ -29,29 +29,29 @@ struct RateScreen : RecordScreen<CodeRatecode>
         : RecordScreen({.source = [](const ListQuery &, const ListCallback &show) { show(toVariantRows(storedRates)); },
                         .columns = {{"code", "code", 90}}},
                        {.fields = {{"code", "code", new QLineEdit,
-                                    FieldRules{.check = required("input_code"), .locks = {"saved"}}},
+                                    FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}},
                                    {"descript", "descript", new QLineEdit},
                                    {"dateBegin", "begin_date", new DateField},
                                    {"dateEnd", "end_date", new DateField, FieldRules{.rangeBegin = {"dateBegin"}}}},
                         .newRecord = [] { return CodeRatecode(); },
-                        .stored = {.find =
-                                       [](const CodeRatecode &shown, const auto &reply) {
-                                           if (losesReplies)
-                                               return;
-                                           const auto *rate = findStoredRate(shown);
-                                           reply(rate ? std::optional(*rate) : std::nullopt);
-                                       },
-                                   .add =
-                                       [](const CodeRatecode &typed, const Saved &saved) {
-                                           storedRates << typed;
-                                           storedRates.last().id = 7;
-                                           returnsNewId ? saved.operator Callback<Num>()(7) : saved();
-                                       },
-                                   .change =
-                                       [](const CodeRatecode &typed, const Saved &saved) {
-                                           *findStoredRate(typed) = typed;
-                                           saved();
-                                       }}})
+                        .store = {.find =
+                                      [](const CodeRatecode &shown, const auto &reply) {
+                                          if (losesReplies)
+                                              return;
+                                          const auto *rate = findStoredRate(shown);
+                                          reply(rate ? std::optional(*rate) : std::nullopt);
+                                      },
+                                  .add =
+                                      [](const CodeRatecode &typed, const Saved &saved) {
+                                          storedRates << typed;
+                                          storedRates.last().id = 7;
+                                          returnsNewId ? saved.operator Callback<Num>()(7) : saved();
+                                      },
+                                  .change =
+                                      [](const CodeRatecode &typed, const Saved &saved) {
+                                          *findStoredRate(typed) = typed;
+                                          saved();
+                                      }}})
     {}
     using RecordScreen::form;
     using RecordScreen::list;
@@ -73,8 +73,8 @@ private Q_SLOTS:
             rate.code = rate.descript = code;
             storedRates << rate;
         }
-        area =
-            std::make_unique<MiddleContent>(QList<Screen>{{"rates", make<RateScreen>}, {"home", make<HistroyClient>}});
+        area = std::make_unique<MiddleContent>(
+            QList<ScreenDefinition>{{"rates", make<RateScreen>}, {"home", make<HistroyClient>}});
         area->resize(1024, 700);
         area->show();
         area->openView("rates");
@@ -95,14 +95,14 @@ private Q_SLOTS:
             QVERIFY(!UnsavedChanges::find(rateScreen));
             typeIntoField("descript", "Walk-in");
             leave();
-            QVERIFY2(openQuestion(), name);
+            QVERIFY2(findOpenQuestion(), name);
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
             QCOMPARE(area->currentKey(), "rates");
             QCOMPARE(rateScreen->form->fields->text("descript"), "Walk-in");
 
             leave();
             clickAnswer("tray_give_up");
-            QVERIFY2(!rateScreen->form->isEdited(), name);
+            QVERIFY2(!rateScreen->form->isEditing(), name);
             QCOMPARE(storedRates[0].descript, "RACK");
             area->openView("rates");
             QTRY_COMPARE(rateScreen->form->fields->text("descript"), "RACK");
@@ -167,11 +167,11 @@ private Q_SLOTS:
         QCOMPARE(rateScreen->form->shownRecord().id, Num(3));
     }
 
-    void deletedRecordIsReported()
+    void selectingDeletedRecordShowsMessage()
     {
         storedRates.removeLast();
         rateScreen->list->grid->selectRow(1);
-        QVERIFY(openQuestion());
+        QVERIFY(findOpenQuestion());
     }
 
     // The selected record can't be loaded. If the form still contained the previous record, the next action would
@@ -182,7 +182,7 @@ private Q_SLOTS:
         rateScreen->list->grid->selectRow(1);
         losesReplies = false;
         rateScreen->form->run("modify_label");
-        QVERIFY(!rateScreen->form->isEdited());
+        QVERIFY(!rateScreen->form->isEditing());
         QTRY_COMPARE(rateScreen->form->fields->text("descript"), "");
         rateScreen->list->reload();
         QTRY_COMPARE(rateScreen->form->shownRecord().code, "CORP");
@@ -196,7 +196,7 @@ private:
         static_cast<QLineEdit *>(control)->selectAll();
         QTest::keyClicks(control, text);
     }
-    TheAlert *openQuestion() const
+    TheAlert *findOpenQuestion() const
     {
         for (auto *box : area->findChildren<TheAlert *>())
             if (box->isOpen())
@@ -205,7 +205,7 @@ private:
     }
     void clickAnswer(const QString &answer)
     {
-        for (auto *button : openQuestion()->findChildren<QPushButton *>())
+        for (auto *button : findOpenQuestion()->findChildren<QPushButton *>())
             if (button->text() == Language::text(answer))
                 return button->click();
         QFAIL("the question has no such button");

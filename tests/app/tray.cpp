@@ -22,7 +22,7 @@ class TrayTest : public QObject
         answer.hotelGroup.emplace().id = 2;
         UserManager::clearUserManager();
         UserManager::setToken("t");
-        UserManager::logIn(answer);
+        UserManager::setLoginReply(answer);
     }
     static TrayData makeItem(Num id, const QString &label, bool saved = false)
     {

@@ -87,7 +87,7 @@ private Q_SLOTS:
                  "");
     }
 
-    void repeatedPostingAsksForCount()
+    void repeatedPostingAsksWhetherToPostTwice()
     {
         for (const int expectedPostings : {1, 2})
             for (const char *code : {"9000", "2020"}) {
@@ -108,7 +108,7 @@ private Q_SLOTS:
             }
     }
 
-    void undeliveredPostingIsReported()
+    void onlyRepeatedPostingCountsAsDuplicate()
     {
         simulateFailure(*hotel, "saveAccount", "cut");
         simulateFailure(*hotel, "listAccountByAccnt", "fail");
@@ -226,7 +226,7 @@ private Q_SLOTS:
         UnansweredRequests::start();
         NoticeBar bar;
         auto &tray = TrayManager::getInstance();
-        const auto stay = makeReservation("Rolf Late", 1);
+        const auto stay = createReservationRecord("Rolf Late", 1);
         tray.addTray({.id = stay.serialVersionUID, .data = QVariant::fromValue(stay), .isSaved = false});
         simulateFailure(*hotel, "saveReserve", "lost");
         StayDesk::saveStay(stay, {}, {}, {this, [](const Fault &) {}});

@@ -148,8 +148,8 @@ private Q_SLOTS:
     void serverTimeAdvancesBetweenReplies()
     {
         QVERIFY(std::abs(serverTime().secsTo(localTime())) < 5);
-        setLastTimestamp(1704445200000);
-        setLastTimestamp(0); // the timestamp of a fault without a reply from the server
+        setServerTimestamp(1704445200000);
+        setServerTimestamp(0); // the timestamp of a fault without a reply from the server
         QCOMPARE(serverTime().toMSecsSinceEpoch(), 1704445200000);
         QCOMPARE(serverDateStr(YMD_NS), "20240105");
         // The year can be omitted if the nearest such day is meant.

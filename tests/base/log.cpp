@@ -7,7 +7,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-Q_LOGGING_CATEGORY(frontDesk, "desk.front")
+Q_LOGGING_CATEGORY(frontDeskLog, "desk.front")
 
 class LogTest : public QObject
 {
@@ -31,8 +31,8 @@ private Q_SLOTS:
     {
         QTemporaryDir folder;
         LogUtil::start(folder.path(), 7);
-        qCWarning(frontDesk, "Room 101 is taken");
-        qCInfo(frontDesk).noquote() << "早班";
+        qCWarning(frontDeskLog, "Room 101 is taken");
+        qCInfo(frontDeskLog).noquote() << "早班";
         SimpleLogger("EditBuyCardPayWnd").traceLog("paid");
         const auto log = writtenLines(folder.path(), "");
         const QRegularExpression lines(R"(^log/(\d{6})/(\d\d)/\1\2\d\d\.log \d+/\d+/\d{4} [\d:]{8}\.\d{3} \[WARN\] )"

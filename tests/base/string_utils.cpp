@@ -6,7 +6,7 @@
 
 using namespace StringUtils;
 
-using Test = bool (*)(const QString &);
+using TextPredicate = bool (*)(const QString &);
 
 class StringUtilsTest : public QObject
 {
@@ -32,10 +32,10 @@ private Q_SLOTS:
 
     void typedTextIsValidated_data()
     {
-        QTest::addColumn<Test>("test");
+        QTest::addColumn<TextPredicate>("test");
         QTest::addColumn<QStringList>("valid");
         QTest::addColumn<QStringList>("invalid");
-        const auto row = [](const char *name, Test test, QStringList valid, QStringList invalid) {
+        const auto row = [](const char *name, TextPredicate test, QStringList valid, QStringList invalid) {
             QTest::addRow("%s", name) << test << valid << invalid + QStringList{"", QString()};
         };
         row("number", isNumeric, {"1", "-.5", "1.5e-3"}, {"1.", "a", "1 "});
@@ -49,7 +49,7 @@ private Q_SLOTS:
     }
     void typedTextIsValidated()
     {
-        QFETCH(Test, test);
+        QFETCH(TextPredicate, test);
         QFETCH(QStringList, valid);
         QFETCH(QStringList, invalid);
         for (const auto &text : valid)

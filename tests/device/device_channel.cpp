@@ -75,7 +75,7 @@ private Q_SLOTS:
         QTest::newRow("write a door card")
             << doorCard("10", card) << "206|10|0302|0302|1|20240229235959||周敏||||10001||"
             << "206|SUCCESS|10|0302|20240229235959|*";
-        QTest::newRow("special card") << doorCard("20", {}, SystemDoorCard{"3", "1", "L9", "T"}) << "206|20|3|1|L9|T"
+        QTest::newRow("special card") << doorCard("20", {}, StaffDoorCard{"3", "1", "L9", "T"}) << "206|20|3|1|L9|T"
                                       << "206|SUCCESS|24|3|L9|*";
         QTest::newRow("member card") << memCard("4") << "208|4|1|115200|4|A37C05D9E2B4"
                                      << "208|SUCCESS|4|MIVOGROUP,*";
@@ -205,7 +205,7 @@ private Q_SLOTS:
         QCOMPARE(client.errors, QStringList());
     }
 
-    void twoWindowsShareADevice()
+    void deviceRepliesGoToSendingWindow()
     {
         DeviceClient lowerWindow(MEMCARD);
         lowerWindow.device.send(memCard("4"));

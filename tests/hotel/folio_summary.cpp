@@ -60,7 +60,7 @@ private Q_SLOTS:
         QVERIFY(preAuth.afterCapture(80, {}, "240105", {}).useDatetime.secsTo(DateUtils::localTime()) < 60);
     }
 
-    void refundGoesToPayingCard()
+    void onlyTerminalPaymentsAreReversedAutomatically()
     {
         const auto reversal = [](const char *types, const char *channel = "") {
             QVariantList rows;

@@ -46,7 +46,7 @@ private Q_SLOTS:
     }
 
     // The period is from Friday to Sunday. A price of zero on Tuesday doesn't matter, but one on Sunday does.
-    void onlyWeekdaysInPeriodCanBeFree()
+    void zeroPriceOutsidePeriodIsIgnored()
     {
         auto prices = createWeekendPrices();
         prices.prices[2] = "0.00";
@@ -91,7 +91,7 @@ private Q_SLOTS:
         sheet.setPrice(12, 2, 999);
         const auto requestTexts = [&] {
             QStringList texts;
-            for (const auto &request : sheet.saveRequests({})) {
+            for (const auto &request : sheet.buildSaveRequests({})) {
                 QString days;
                 for (const auto &detail : request.sDetails)
                     days += ' ' + detail.week + '=' + detail.rate1;
@@ -102,7 +102,7 @@ private Q_SLOTS:
         };
         QCOMPARE(requestTexts(), QStringList({"DBL 0301-0323 5=388.00 6=388.00", "TWN 0301-0308 5=388.00",
                                               "TWN 0309-0323 5=388.00 6=388.00", "SUI 0313-0313 3=999.00"}));
-        for (const auto &request : sheet.saveRequests({}))
+        for (const auto &request : sheet.buildSaveRequests({}))
             sheet.markSaved(request);
         QVERIFY(!sheet.hasPriceChange());
         QCOMPARE(sheet.price(0, 0), Money(388));
@@ -110,7 +110,7 @@ private Q_SLOTS:
         QVERIFY(!sheet.price(2, 0).isSet());
     }
 
-    void conflictingPriceNeedsConfirmation()
+    void priceChangedByColleagueCausesConflict()
     {
         const auto createPriceSheet = [](const Money &friday, const Money &saturday) {
             QList<CodeRatecodeDetail> prices(2);

@@ -89,7 +89,7 @@ private Q_SLOTS:
         QCOMPARE(MivoUtil::cardUseError(card, now), fault == "list_mem_has_end" ? QString() : expected);
     }
 
-    void valuesOfCardLevelAreJoined()
+    void rateCodesOfCardLevelAreJoined()
     {
         CardInfoDto card;
         for (const auto &[item, granted] : {std::pair("ratecode", "MEMB"), std::pair("Package", "BF1"),

@@ -1,4 +1,4 @@
-#include "hotel/receivable/receivable_view.h"
+#include "hotel/receivable/shown_receivable.h"
 #include "hotel/receivable/write_off.h"
 
 #include <QtTest>
@@ -60,16 +60,16 @@ private Q_SLOTS:
     {
         for (const double amount : {500., -500.}) {
             auto item = createEntry(1, amount);
-            item.writeOffPart(amount / 2);
+            item.applyWriteOff(amount / 2);
             QCOMPARE(item.openAmount(), Money(amount / 2));
-            item.writeOffPart(-amount / 2);
+            item.applyWriteOff(-amount / 2);
             QCOMPARE(item.openAmount(), Money(amount));
         }
     }
 
     void accountStateLimitsActions()
     {
-        ReceivableView view;
+        ShownReceivable view;
         view.account.id = "803";
         view.account.sta = "I";
         view.account.balance = "0.00";

@@ -7,7 +7,7 @@ class ReportDefinitionsTest : public QObject
 {
     Q_OBJECT
 
-    static ReportCenter definitionOf(const QString &text, const QString &window = {})
+    static ReportCenter createReport(const QString &text, const QString &window = {})
     {
         ReportCenter report;
         report.code = " CASHIER ";
@@ -46,7 +46,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, text);
         QFETCH(QString, prompts);
-        const auto prompt = ReportUtil::parameterPrompt(definitionOf(text, " a.b.EditYearDialog "));
+        const auto prompt = ReportUtil::parameterPrompt(createReport(text, " a.b.EditYearDialog "));
         QStringList found{prompt ? prompt->dialogClass : "nothing"};
         if (prompt)
             for (const auto &parameter : prompt->parameters)
@@ -56,8 +56,8 @@ private Q_SLOTS:
 
     void definitionSurvivesExportAndImport()
     {
-        const auto report = definitionOf("<d a=\"&lt;\">x &amp; y\n</d>", "EditMonthDialog");
-        const auto read = ReportUtil::readDefinitionFile(ReportUtil::writeDefinitionFile(report).toUtf8());
+        const auto report = createReport("<d a=\"&lt;\">x &amp; y\n</d>", "EditMonthDialog");
+        const auto read = ReportUtil::definitionFromXml(ReportUtil::definitionToXml(report).toUtf8());
         QVERIFY(read);
         QCOMPARE(read->repDefine, report.repDefine);
         QCOMPARE(read->descript, report.descript);
@@ -65,11 +65,11 @@ private Q_SLOTS:
         QVERIFY(!read->id.isSet());
 
         const auto doublyEscaped =
-            ReportUtil::readDefinitionFile("<report><reportBody>&amp;lt;d/&amp;gt;</reportBody></report>");
+            ReportUtil::definitionFromXml("<report><reportBody>&amp;lt;d/&amp;gt;</reportBody></report>");
         QCOMPARE(doublyEscaped->repDefine, "<d/>");
-        QCOMPARE(ReportUtil::readDefinitionFile("<other/>")->repDefine, "");
-        QVERIFY(!ReportUtil::readDefinitionFile("<report><reportBody></report>"));
-        QVERIFY(!ReportUtil::readDefinitionFile(""));
+        QCOMPARE(ReportUtil::definitionFromXml("<other/>")->repDefine, "");
+        QVERIFY(!ReportUtil::definitionFromXml("<report><reportBody></report>"));
+        QVERIFY(!ReportUtil::definitionFromXml(""));
     }
 };
 

@@ -62,7 +62,7 @@ private Q_SLOTS:
             QVERIFY2(!parseQuotaDates(wrong), wrong);
     }
 
-    void typedQuotaIsShownAgain()
+    void savedQuotaIsShownAsTyped()
     {
         const QuotaInput typed{
             "SK",
@@ -126,7 +126,7 @@ private Q_SLOTS:
     void budgetPeriodsAreParsed()
     {
         QCOMPARE(budgetPeriod("2026", "value3"), "202603");
-        QCOMPARE(budgetPeriod(budgetSheet({2026, 3, 1}, "custom X 1"), "value5"), "20260305");
+        QCOMPARE(budgetPeriod(budgetSheetName({2026, 3, 1}, "custom X 1"), "value5"), "20260305");
     }
 
     void onlineProductsShowTheirChannels()

@@ -71,7 +71,7 @@ private Q_SLOTS:
         QCOMPARE(sizes, QList<int>({1, 10, 100, 500, 1000}));
     }
 
-    void fastestStoredLineIsUsed()
+    void fastestSavedServerIsUsed()
     {
         server.answer = [](const QByteArray &, const QByteArray &) {
             return FakeHttpServer::response(QByteArray(9999, 'm'));

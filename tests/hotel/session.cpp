@@ -57,7 +57,7 @@ private Q_SLOTS:
     {
         UserManager::setToken("t");
         QCOMPARE(UserManager::getHotelId(), Num(0));
-        UserManager::logIn(createLoginReply());
+        UserManager::setLoginReply(createLoginReply());
         UserManager::setCashier(3);
         QCOMPARE(UserManager::getUserCode(), "AMY");
         QCOMPARE(UserManager::getCashier(), 3);
@@ -116,7 +116,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, keys);
         UserManager::setToken("t");
-        UserManager::logIn(createLoginReply());
+        UserManager::setLoginReply(createLoginReply());
         UserManager::appendAuthCodeString("door!make");
         QTEST(UserManager::checkAuth(keys), "each");
         QTEST(UserManager::checkAuth(keys, true), "all");
@@ -134,7 +134,7 @@ private Q_SLOTS:
             auto dto = createLoginReply();
             dto.hotel->code = hotel;
             UserManager::setToken("t");
-            UserManager::logIn(dto);
+            UserManager::setLoginReply(dto);
             return SealedStore::loadAll(hotelStorePath("card payments")) + SealedStore::loadAll(userStorePath());
         };
         const QVariantList allData{"paid", "parked"};

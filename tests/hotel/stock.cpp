@@ -5,7 +5,7 @@
 using Lines = QList<ArticleReceiptDetail>;
 
 // Parses lines such as "W04:12 W05:3".
-static Lines linesOf(const QString &text)
+static Lines parseReceiptLines(const QString &text)
 {
     Lines lines;
     for (const auto &part : text.split(' ', Qt::SkipEmptyParts)) {
@@ -24,11 +24,11 @@ class StockTest : public QObject
 private Q_SLOTS:
     void receiptMayListArticleTwice()
     {
-        const auto before = linesOf("A:1 A:2");
+        const auto before = parseReceiptLines("A:1 A:2");
         ArticleReceiptDto receipt;
         receipt.articleReceiptDetails = before;
-        receipt.applyLineEdits(before, linesOf("A:1 A:3"));
-        QCOMPARE(receipt.articleReceiptDetails, linesOf("A:1 A:3"));
+        receipt.applyLineEdits(before, parseReceiptLines("A:1 A:3"));
+        QCOMPARE(receipt.articleReceiptDetails, parseReceiptLines("A:1 A:3"));
     }
 
     void concurrentReceiptChangesAreMerged_data()
@@ -52,9 +52,9 @@ private Q_SLOTS:
         QFETCH(QString, current);
         QFETCH(QString, merged);
         ArticleReceiptDto receipt;
-        receipt.articleReceiptDetails = linesOf(current);
-        receipt.applyLineEdits(linesOf("A:1 B:2 C:3"), linesOf(typed));
-        QCOMPARE(receipt.articleReceiptDetails, linesOf(merged));
+        receipt.articleReceiptDetails = parseReceiptLines(current);
+        receipt.applyLineEdits(parseReceiptLines("A:1 B:2 C:3"), parseReceiptLines(typed));
+        QCOMPARE(receipt.articleReceiptDetails, parseReceiptLines(merged));
     }
 };
 

@@ -11,7 +11,7 @@
 #include <QJsonObject>
 #include <QTemporaryDir>
 
-struct FakeStep : UpdateStep
+struct FakeUpdateStep : UpdateStep
 {
     enum Answer { Nothing, Optional, Forced, Fault } answer = Nothing;
     bool updateFails = false, updateStaysPending = false; // if true, the test emits updateResult()
@@ -21,7 +21,7 @@ struct FakeStep : UpdateStep
     {
         available = answer == Optional || answer == Forced;
         force = answer == Forced;
-        answer == Fault ? Q_EMIT checkFault() : Q_EMIT checkResult();
+        answer == Fault ? Q_EMIT checkFault() : Q_EMIT updateCheckFinished();
     }
     void update() override
     {
@@ -36,7 +36,7 @@ class TestUpdates : public QObject
     Q_OBJECT
 
     QTemporaryDir temporaryFolder;
-    FakeStep installer, resources, texts;
+    FakeUpdateStep installer, resources, texts;
     std::unique_ptr<UpdateChain> chain;
 
 private Q_SLOTS:
@@ -44,7 +44,7 @@ private Q_SLOTS:
     void init()
     {
         for (auto *step : {&installer, &resources, &texts}) {
-            step->answer = FakeStep::Nothing;
+            step->answer = FakeUpdateStep::Nothing;
             step->updateFails = step->updateStaysPending = false;
             step->updateCount = 0;
         }
@@ -53,7 +53,7 @@ private Q_SLOTS:
 
     void updateChainAlwaysFinishes()
     {
-        using Answer = FakeStep::Answer;
+        using Answer = FakeUpdateStep::Answer;
         for (const auto first : {Answer::Nothing, Answer::Optional, Answer::Fault})
             for (const auto second : {Answer::Nothing, Answer::Optional, Answer::Forced, Answer::Fault})
                 for (const bool accepts : {true, false}) {
@@ -74,7 +74,7 @@ private Q_SLOTS:
 
     void postponedUpdateIsOfferedAgain()
     {
-        resources.answer = FakeStep::Forced;
+        resources.answer = FakeUpdateStep::Forced;
         chain->checkVersion(true);
         QVERIFY(!chain->mayLogIn());
         chain->decline();
@@ -93,8 +93,8 @@ private Q_SLOTS:
         UserDto login;
         login.user.emplace().code = "LIN";
         UserManager::setToken("token");
-        UserManager::logIn(login);
-        installer.answer = FakeStep::Forced;
+        UserManager::setLoginReply(login);
+        installer.answer = FakeUpdateStep::Forced;
         chain->checkVersion();
         QCOMPARE(installer.updateCount, 0);
         UserManager::clearUserManager();
@@ -119,7 +119,7 @@ private Q_SLOTS:
                                  return true;
                              }});
         version.updateURL = server.url("mivo/update.xml");
-        QSignalSpy checked(&version, &UpdateStep::checkResult), fault(&version, &UpdateStep::updateFault),
+        QSignalSpy checked(&version, &UpdateStep::updateCheckFinished), fault(&version, &UpdateStep::updateFault),
             result(&version, &UpdateStep::updateResult);
         version.check();
         QVERIFY(checked.wait(60000));
@@ -137,7 +137,7 @@ private Q_SLOTS:
         VersionUtil unverified({});
         unverified.updateURL = version.updateURL;
         const int requestsBefore = server.requestCount;
-        QSignalSpy cancelled(&unverified, &UpdateStep::checkResult);
+        QSignalSpy cancelled(&unverified, &UpdateStep::updateCheckFinished);
         unverified.check();
         QCOMPARE(cancelled.size(), 1);
         QVERIFY(!unverified.available);
@@ -168,7 +168,7 @@ private Q_SLOTS:
         QCOMPARE(noticeFor("9.1", "1", ""), "failed");
     }
 
-    void hotelTextsAreUpdated()
+    void hotelTextsAreParsed()
     {
         QCOMPARE(HotelResourceUtil::parseReply("noupdate\n")->size(), 0);
         QVERIFY(!HotelResourceUtil::parseReply("<t><zh_CN.xml>"));

@@ -28,7 +28,7 @@ private Q_SLOTS:
         journey.setOption("interface/fuzhu_screen", "T");
         journey.setOption("account/print_deposit_in", "T");
         journey.setOption("account/bill_amount_editable", "F");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
 
         journey.pressKey("Alt+4");
         journey.type("200\n\n");
@@ -108,7 +108,7 @@ private Q_SLOTS:
         journey.setOption("interface/wacom_share_path", journey.folder.path());
         QFile oldPreview(journey.folder.filePath("wacom_temp_preview.pdf")); // a previous crash left this file behind
         QVERIFY(oldPreview.open(QFile::WriteOnly));
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         journey.pressKey("Alt+P");
         QVERIFY(journey.click(journey.uiText("preview")));
         QVERIFY(journey.waitForText(journey.uiText("bill_sign")));

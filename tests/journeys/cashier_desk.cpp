@@ -13,7 +13,7 @@ private Q_SLOTS:
     void invoiceIsFoundByItsNumber()
     {
         Journey journey("invoice");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         journey.pressKey("Alt+E");
         QVERIFY(journey.focusField(journey.uiText("charge_code_colon")));
         journey.type("1000\t12o0");
@@ -71,7 +71,7 @@ private Q_SLOTS:
         HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("insert into account(accnt, rmno, ta_code, arrange_code, charge, close_flag, close_id) "
                  "select id, rmno, '1000', '10', 439, 'B', 77 from master_base where rmno = '807' and sta = 'I'");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         QVERIFY(journey.click(journey.uiText("invoice")));
         QVERIFY(journey.focusField(journey.uiText("j_acc_no_vy_bill_list")));
         journey.pressKey("Down");

@@ -33,7 +33,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("check-out-" + language, language);
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         QVERIFY(enterCharge(journey, "1000", "1200.00"));
         QVERIFY(enterCharge(journey, "2020", "85.00"));
         // The sum of the selected line is shown separately from the balance.
@@ -88,7 +88,7 @@ private Q_SLOTS:
     void folioShowsResultOfLostReplies()
     {
         Journey journey("lost-charge");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         QVERIFY(journey.waitForText("9000")); // the payment is listed
         journey.sendHotelCommand("trouble?call=listAccountByAccntWithPage&kind=fail");
         QVERIFY(journey.click("All") && journey.waitForText(journey.uiText("folio_outdated")));
@@ -130,7 +130,7 @@ private Q_SLOTS:
     void threeRoomsCheckOutOnOneBill()
     {
         Journey journey("one-bill");
-        QVERIFY(journey.openFolio("201"));
+        QVERIFY(journey.logInAndOpenFolio("201"));
         QVERIFY(journey.waitForText("3000.00 (3)"));
         QVERIFY(journey.click("This room"));
         QVERIFY(journey.click("Detail"));
@@ -194,7 +194,7 @@ private Q_SLOTS:
     void splitPaymentsSettleBill()
     {
         Journey journey("parts");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         // Meanwhile another guest has moved into the room and stays.
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         hotel.run("update master_base set master_id = 10057, rmno = '807' where id = 10013");
@@ -267,7 +267,7 @@ private Q_SLOTS:
         hotel.run("update master_base set master_id = 10001, rmno = '201' where id = 10004");
         hotel.run("insert into accredit(accnt, ta_code, card_no, amount) values (10004, '9100', '62221111', 300), "
                   "(10045, '9100', '62222222', 80)");
-        QVERIFY(journey.openFolio("201"));
+        QVERIFY(journey.logInAndOpenFolio("201"));
         journey.pressKey("Alt+X");
         QVERIFY(journey.waitForText(journey.uiText("yesLabel")));
         journey.takeScreenshot("release");
@@ -300,7 +300,7 @@ private Q_SLOTS:
     void preauthorisationIsUsedBeforeNewCardPayment()
     {
         Journey journey("held");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         journey.pressKey("Alt+Y");
         QVERIFY(journey.focusField(QLocale::c().toString(QDate::currentDate(), "yyyy-MM-dd ddd")));
         journey.takeScreenshot("nights");
@@ -386,7 +386,7 @@ private Q_SLOTS:
     void pendingPreauthorisationIsNotRepeated()
     {
         Journey journey("deposit-once");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         QVERIFY(journey.simulateDevice("301", "slow"));
         journey.pressKey("Alt+4");
         QVERIFY(journey.click(journey.uiText("pre_auth")));
@@ -429,10 +429,10 @@ private Q_SLOTS:
     }
 
     // The user learns that the deposit has arrived when they post a charge. It must not be sent again.
-    void lostDepositIsClearedWhenFound()
+    void arrivedDepositIsRemovedFromForm()
     {
         Journey journey("deposit-lost");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         journey.sendHotelCommand("trouble?call=saveAccount&kind=cut");
         journey.sendHotelCommand("trouble?call=listAccountByAccnt&kind=cut&times=2");
         journey.pressKey("Alt+4");
@@ -459,7 +459,7 @@ private Q_SLOTS:
     void billIsLockedDuringPayment()
     {
         Journey journey("rooms-of-a-bill");
-        QVERIFY(journey.openFolio("201"));
+        QVERIFY(journey.logInAndOpenFolio("201"));
         QVERIFY(journey.waitForText("3000.00 (3)"));
         QVERIFY(journey.simulateDevice("301", "slow"));
         QVERIFY(openPayment(journey, "Alt+M"));
@@ -484,7 +484,7 @@ private Q_SLOTS:
     void pendingRefundIsNotRepeatedInCash()
     {
         Journey journey("back-once");
-        QVERIFY(journey.openFolio("705"));
+        QVERIFY(journey.logInAndOpenFolio("705"));
         QVERIFY(journey.click(journey.uiText("vuz_guest_information")));
         QVERIFY(journey.waitForText("9000"));
         QVERIFY(journey.simulateDevice("301", "lose"));
@@ -527,7 +527,7 @@ private Q_SLOTS:
     void cardPaymentSurvivesPowerFailure()
     {
         Journey journey("terminal");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         QVERIFY(enterCharge(journey, "1000", "1200.00"));
         QVERIFY(openPayment(journey));
         QVERIFY(journey.waitForText("200.00"));
@@ -567,7 +567,7 @@ private Q_SLOTS:
     void settledBillIsNotPaidAgain()
     {
         Journey journey("settled-lines");
-        QVERIFY(journey.openFolio("201"));
+        QVERIFY(journey.logInAndOpenFolio("201"));
         QVERIFY(journey.click("This room") && journey.click("Minibar")); // selects all minibar charges
         journey.pressKey("Alt+K");
         QVERIFY(journey.waitForText(journey.uiText("settle_take")));
@@ -602,7 +602,7 @@ private Q_SLOTS:
     void repeatedChargeIsReportedAsDuplicate()
     {
         Journey journey("typed-again");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         for (const auto *trouble : {"saveAccount&kind=cut", "listAccountByAccnt&kind=fail"})
             journey.sendHotelCommand(QStringLiteral("trouble?call=") + trouble);
         const auto postCharge = [&] {
@@ -641,7 +641,7 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         if (isCoGuest)
             hotel.run("update master_base set master_id = 10001, link_id = 0 where rmno = '705' and sta = 'I'");
-        QVERIFY(journey.openFolio("705"));
+        QVERIFY(journey.logInAndOpenFolio("705"));
         QVERIFY(journey.click("Detail") && journey.click("45.00"));
         journey.pressKey("Alt+K");
         QVERIFY(journey.waitForText(journey.uiText("settle_take")));
@@ -664,7 +664,7 @@ private Q_SLOTS:
     void marketplaceGuaranteeIsExtended()
     {
         Journey journey("credit-stay");
-        QVERIFY(journey.openFolio("501"));
+        QVERIFY(journey.logInAndOpenFolio("501"));
         QVERIFY(journey.waitForText("1000.00 (1)"));
         QVERIFY(journey.click(journey.uiText("more")));
         journey.takeScreenshot("more");

@@ -128,7 +128,7 @@ private Q_SLOTS:
         const auto room = HotelDatabase(journey.folder.filePath("hotel.db"))
                               .cell("select rmno from master_base where link_id > 0 order by arr desc")
                               .toString();
-        QVERIFY(journey.openFolio(room));
+        QVERIFY(journey.logInAndOpenFolio(room));
         journey.pressKey("Alt+F12");
         QVERIFY(journey.click(journey.uiText("door_card_linked")));
         QVERIFY(journey.waitForText(cardCountText(journey, 3, 0)));
@@ -162,7 +162,7 @@ private Q_SLOTS:
         HotelDatabase(journey.folder.filePath("hotel.db"))
             .run("delete from role_right where pattern = 'sys!noDoorcard'");
         QVERIFY(journey.simulateDevice("206", "card"));
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         journey.pressKey("Alt+F12");
         QVERIFY(journey.waitForText(cardCountText(journey, 1, 0)));
         journey.pressKey("Return");

@@ -9,7 +9,7 @@ private Q_SLOTS:
     void documentReadAfterTypedNameReplacesGuest()
     {
         Journey journey("who-comes");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         journey.pressKey("Alt+2");
         QVERIFY(journey.focusField(journey.uiText("name_colon")));
         journey.type("程立\t");

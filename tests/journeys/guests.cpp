@@ -6,7 +6,7 @@ class GuestsJourney : public QObject
     Q_OBJECT
 
     // Opens the reservation for room 505, whose guest has no document yet.
-    static bool openExpectedStay(Journey &journey, HotelDatabase &hotel, const QString &name = "周敏")
+    static bool logInAndOpenReservation(Journey &journey, HotelDatabase &hotel, const QString &name = "周敏")
     {
         hotel.run("update master_guest set name = ?, id_no = '' "
                   "where id = (select id from master_base where rmno = '505' and sta = 'R')",
@@ -127,7 +127,7 @@ private Q_SLOTS:
         Journey journey("expected");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const QString whereReservedStay = "from master_base where rmno = '505' and sta";
-        QVERIFY(openExpectedStay(journey, hotel, name));
+        QVERIFY(logInAndOpenReservation(journey, hotel, name));
         if (isLate)
             journey.sendHotelCommand("trouble?call=checkIn&kind=slow");
         else
@@ -146,7 +146,7 @@ private Q_SLOTS:
         Journey journey("both");
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         const QString whereReservedStay = " from master_base where rmno = '505' and sta ";
-        QVERIFY(openExpectedStay(journey, hotel));
+        QVERIFY(logInAndOpenReservation(journey, hotel));
         journey.pressKey("Alt+2");
         QVERIFY(journey.click(journey.uiText("add_one_house")));
         journey.type("John\t");

@@ -162,7 +162,7 @@ public:
         return click(uiText("today_no_arrive")) && waitForText("R10108"); // the home screen remembers its last list
     }
     // Logs in as a cashier and opens the folio of a guest who arrived today. The guest in 807 has paid 1000.00.
-    bool openFolio(const QString &room = "807")
+    bool logInAndOpenFolio(const QString &room = "807")
     {
         if (!logIn("zhou") || !click(uiText("today_arriving")) || !click(room))
             return false;
@@ -247,9 +247,12 @@ public:
             .remove(QRegularExpression("[:：]$"));
     }
     // Presses Tab, or Shift+Tab, until the field with this caption has the focus.
-    bool focusField(const QString &caption, const QString &tab = "Tab") { return !tabsToField(caption, tab).isNull(); }
+    bool focusField(const QString &caption, const QString &tab = "Tab")
+    {
+        return !focusFieldAndReturnTabs(caption, tab).isNull();
+    }
     // Like focusField(), but returns the required Tabs, so that tests can type ahead. Null if no field has the caption.
-    QString tabsToField(const QString &caption, const QString &tab = "Tab")
+    QString focusFieldAndReturnTabs(const QString &caption, const QString &tab = "Tab")
     {
         // Keys may still be queued until a reply of the hotel arrives. They would move the focus again.
         const auto isReady = [this] { return execute("ready").toBool(); };
@@ -266,16 +269,16 @@ public:
     }
     // Returns the keys that complete the check-in form after the guest's document number, with the nationality GB, up
     // to the Tab that checks the guest in. To count the Tabs, it fills a form and leaves it open.
-    QString keysToCheckIn()
+    QString recordCheckInKeys()
     {
         pressKey("Ctrl+W");
         type("1\t\tST\t506\tAnybody\t\t02\tP1\t");
         // The returned keys start at the field of the guest's sex.
         if (!waitUntil([this] { return execute("field").toString() == uiText("sex_colon"); }))
             reportFailure("the keys don't lead to the field of the guest's sex");
-        const auto tabsToCountry = tabsToField(uiText("nationality_colon"));
+        const auto tabsToCountry = focusFieldAndReturnTabs(uiText("nationality_colon"));
         type("GB");
-        return tabsToCountry + "GB" + tabsToField(uiText("commission_code_colon")) + '\t';
+        return tabsToCountry + "GB" + focusFieldAndReturnTabs(uiText("commission_code_colon")) + '\t';
     }
     // Fills the single-page check-in form with a guest for room 506 and a deposit of 500.
     bool fillOnePageForm()

@@ -56,7 +56,7 @@ private Q_SLOTS:
     void scannedDocumentFillsGuest()
     {
         QVERIFY(journey.logOutAndLogIn("lin"));
-        selectRoomInForm();
+        openWalkInFormWithRoom();
         QVERIFY(journey.simulateDevice("101", "fail"));
         QVERIFY(journey.click("Scan ID"));
         QVERIFY(journey.waitForText("设备故障"));
@@ -70,7 +70,7 @@ private Q_SLOTS:
     void unsavedFormSurvivesLogout()
     {
         QVERIFY(journey.logOutAndLogIn("lin"));
-        selectRoomInForm();
+        openWalkInFormWithRoom();
         journey.type("李四\n");
         journey.pressKey("Alt+A");
         journey.type("Cora\t\t\tE12");
@@ -99,7 +99,7 @@ private Q_SLOTS:
     }
 
 private:
-    void selectRoomInForm()
+    void openWalkInFormWithRoom()
     {
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.waitForText("1. Stay"));

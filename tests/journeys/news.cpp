@@ -42,7 +42,7 @@ private Q_SLOTS:
         QVERIFY(!journey.visibleTexts().filter("有快递在前台").isEmpty());
     }
 
-    void changedPasswordIsAccepted()
+    void mistypedNewPasswordCanBeCorrected()
     {
         Journey journey("password");
         QVERIFY(journey.waitForText("User name"));
@@ -58,7 +58,7 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("Password changed."));
     }
 
-    void quickSearchWorksOnEveryScreen()
+    void quickSearchWorksOnHomeScreen()
     {
         Journey journey("search");
         QVERIFY(journey.waitForText("User name"));

@@ -6,7 +6,7 @@ class RatesJourney : public QObject
 {
     Q_OBJECT
 
-    static bool openRates(Journey &journey)
+    static bool logInAndOpenRates(Journey &journey)
     {
         return journey.logIn("zhou") && journey.click(journey.uiText("more")) &&
                journey.waitForText(journey.uiText("door_card_log")) &&
@@ -18,9 +18,9 @@ class RatesJourney : public QObject
         if (!journey.click(journey.uiText("rates_find")) || !journey.focusField(journey.uiText("rates_codes")))
             return false;
         journey.type(ratecode + '\t');
-        return journey.click(journey.uiText("okLabel")) && isRateCodeLoaded(journey, ratecode);
+        return journey.click(journey.uiText("okLabel")) && waitForRateCode(journey, ratecode);
     }
-    static bool isRateCodeLoaded(Journey &journey, const QString &ratecode)
+    static bool waitForRateCode(Journey &journey, const QString &ratecode)
     {
         return journey.waitUntil(
             [&] { return !journey.visibleTexts().filter(QStringLiteral("【") + ratecode).isEmpty(); });
@@ -66,7 +66,7 @@ private Q_SLOTS:
     void calendarShowsSelectedRateCode()
     {
         Journey journey("rates-marked");
-        QVERIFY(openRates(journey));
+        QVERIFY(logInAndOpenRates(journey));
         const auto calendar = "【RACK Rack Rate--SK Standard King】" + journey.uiText("house_price_pre");
         QVERIFY(journey.waitForText(calendar));
         QVERIFY(journey.click("GROUP") && journey.waitForText(journey.uiText("house_code_difine")));
@@ -78,7 +78,7 @@ private Q_SLOTS:
     void discardedFormShowsDeliveredChange()
     {
         Journey journey("rates-unheard");
-        QVERIFY(openRates(journey) && journey.click("+") && journey.focusField(journey.uiText("code")));
+        QVERIFY(logInAndOpenRates(journey) && journey.click("+") && journey.focusField(journey.uiText("code")));
         journey.type("NIGHT\tR\t夜\tNight Rate\t");
         journey.sendHotelCommand("trouble?call=saveOrUpdateCodeRatecode&kind=cut");
         journey.pressKey("Alt+S");
@@ -101,7 +101,7 @@ private Q_SLOTS:
     void approvedAdjustmentRaisesWeekendPrices()
     {
         Journey journey("fair");
-        QVERIFY(openRates(journey));
+        QVERIFY(logInAndOpenRates(journey));
         QVERIFY(journey.click("+"));
         QVERIFY(journey.click(journey.uiText("cancelLabel")));
         QVERIFY(journey.waitForText(journey.uiText("rates_by_day")));
@@ -114,7 +114,7 @@ private Q_SLOTS:
         journey.type("weekend\t");
         journey.takeScreenshot("code");
         journey.pressKey("Alt+S");
-        QVERIFY(isRateCodeLoaded(journey, "WEEKEND"));
+        QVERIFY(waitForRateCode(journey, "WEEKEND"));
 
         // All weekdays get the price of the first one, and today gets a different price.
         QVERIFY(journey.click(journey.uiText("house_price_set")));
@@ -127,7 +127,7 @@ private Q_SLOTS:
         journey.takeScreenshot("preview");
         QVERIFY(journey.click(journey.uiText("save")));
         QVERIFY(journey.waitForText("RACKB"));
-        QVERIFY(isRateCodeLoaded(journey, "WEEKEND")); // the rate code stays selected for the next price
+        QVERIFY(waitForRateCode(journey, "WEEKEND")); // the rate code stays selected for the next price
         // Prices that were discarded in the preview can't be saved later.
         QVERIFY(journey.click(journey.uiText("house_price_set")) && journey.focusField(journey.uiText("end_date")));
         journey.type("\t\t999\t");

@@ -218,7 +218,7 @@ private Q_SLOTS:
 
         // A search keeps the caller's filter, also if nothing matches.
         const PaymentFilter balance{
-            .includesPreAuthorisations = false, .includesMemberPayments = true, .beforeCheckoutOnly = true};
+            .includesPreAuthorisations = false, .includesMemberPayments = true, .excludesCheckoutPayments = true};
         QCOMPARE(formatPayWays(getPayWay3("1", balance)), "9001:9001/9001/9001 " + card);
         QCOMPARE(formatPayWays(getPayWay3("none", balance)), formatPayWays(getPayWay2(balance)));
         QVERIFY(!formatPayWays(getPayWay2(balance)).contains("9080"));
@@ -246,7 +246,7 @@ private Q_SLOTS:
         QCOMPARE(formatPayWays(findPayWays({})), formatPayWays(getPayWay2()));
     }
 
-    void codeHelpListsAreTranslated()
+    void codeLookupReturnsListAndDescriptions()
     {
         insertCode<CodeBase>({{"parentCode", "room_feature"}, {"code", "sea"}, {"descript", "Sea_view"}});
         insertCode<CodeBase>({{"parentCode", "x"}, {"code", "it's"}, {"descript", "Title"}});

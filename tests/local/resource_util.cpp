@@ -15,8 +15,8 @@ class TestResourceUtil : public QObject
     FakeHttpServer server;
     QHash<QByteArray, QByteArray> files; // by request path
 
-    static QByteArray entry(const QByteArray &name, const QByteArray &version, const QByteArray &url,
-                            const QByteArray &folder = {})
+    static QByteArray createFileEntry(const QByteArray &name, const QByteArray &version, const QByteArray &url,
+                                      const QByteArray &folder = {})
     {
         return "<file><name>" + name + "</name><version>" + version + "</version><dirname>" + folder +
                "</dirname><url>" + url + "</url></file>";
@@ -25,7 +25,7 @@ class TestResourceUtil : public QObject
     {
         files["/mivo/resource.xml"] = "<r version='" + version + "'>" + entries + "</r>";
         auto &util = ResourceUtil::getInstance();
-        QSignalSpy checked(&util, &UpdateStep::checkResult), updated(&util, &UpdateStep::updateResult),
+        QSignalSpy checked(&util, &UpdateStep::updateCheckFinished), updated(&util, &UpdateStep::updateResult),
             progress(&util, &UpdateStep::updateProgress);
         util.check();
         (void)QTest::qWaitFor([&] { return !checked.isEmpty(); }, 60000);
@@ -60,10 +60,11 @@ private Q_SLOTS:
     {
         files["/mivo/logo.png"] = "one";
         files["/varomivo/own?hotelCode=H%261"] = "ours";
-        const auto hotelFile = entry("own.txt", "auto", "own?hotelCode=");
-        const auto missingFile = entry("en_US.xml", "1", "missing.xml");
-        QCOMPARE(syncFiles("1", entry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile +
-                                    entry("../../evil", "1", "logo.png") + entry("evil", "1", "logo.png", "..")),
+        const auto hotelFile = createFileEntry("own.txt", "auto", "own?hotelCode=");
+        const auto missingFile = createFileEntry("en_US.xml", "1", "missing.xml");
+        QCOMPARE(syncFiles("1", createFileEntry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile +
+                                    createFileEntry("../../evil", "1", "logo.png") +
+                                    createFileEntry("evil", "1", "logo.png", "..")),
                  QStringList({"logo.png 33", "own.txt 66", "en_US.xml 100"}));
         QVERIFY(QFile::exists(folder.filePath("assets/mivo/pictures/logo.png")));
         QVERIFY(!QFile::exists(folder.filePath("evil")) && !QFile::exists(folder.filePath("assets/evil")));
@@ -74,19 +75,19 @@ private Q_SLOTS:
         // version is "auto".
         QCOMPARE(ResourceUtil::getInstance().force, true);
         ResourceUtil::getInstance().check();
-        QSignalSpy checked(&ResourceUtil::getInstance(), &UpdateStep::checkResult);
+        QSignalSpy checked(&ResourceUtil::getInstance(), &UpdateStep::updateCheckFinished);
         QVERIFY(checked.wait(60000));
         QVERIFY(!ResourceUtil::getInstance().available);
         files["/mivo/missing.xml"] = "<Strings/>";
         files.remove("/varomivo/own?hotelCode=H%261");
-        QCOMPARE(syncFiles("2", entry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile),
+        QCOMPARE(syncFiles("2", createFileEntry("logo.png", "1", "logo.png", "pictures") + hotelFile + missingFile),
                  QStringList({"own.txt 66", "en_US.xml 100"}));
         QCOMPARE(content("en_US.xml"), "<Strings/>");
         QCOMPARE(content("own.txt"), "ours"); // the previous copy is kept
 
         // Files that the server no longer lists are deleted, except for the texts, which may contain the hotel's own
         // wording.
-        syncFiles("3", entry("logo.png", "1", "logo.png", "pictures"));
+        syncFiles("3", createFileEntry("logo.png", "1", "logo.png", "pictures"));
         QCOMPARE(content("own.txt"), "");
         QCOMPARE(content("en_US.xml"), "<Strings/>");
         QCOMPARE(content("logo.png"), "one");
@@ -96,7 +97,7 @@ private Q_SLOTS:
         QCOMPARE(content("logo.png"), "");
         QVERIFY(content("en_US.xml").contains("<Strings>"));
         files["/mivo/logo.png"] = "two";
-        syncFiles("3", entry("logo.png", "1", "logo.png", "pictures"));
+        syncFiles("3", createFileEntry("logo.png", "1", "logo.png", "pictures"));
         QCOMPARE(content("logo.png"), "two");
         EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::HOTEL_OR_GROUP_CODE, "H&1");
     }

@@ -41,7 +41,7 @@ class CardPaymentsTest : public QObject
         return line;
     }
     // Background tasks also use the terminal, so it may be busy for a moment.
-    static bool isTerminalBusy(const QString &text)
+    static bool isTerminalBusyError(const QString &text)
     {
         return text == Language::text("card_terminal_busy") ||
                text.endsWith(Language::text("taking_open").section("{0}", 1));
@@ -63,17 +63,17 @@ class CardPaymentsTest : public QObject
                                                  entry);
         if (!QTest::qWaitFor([&] { return isPaid.has_value(); }, 20000))
             qFatal("no reply");
-        return !*isPaid && isTerminalBusy(errorText) ? payByCard(payment, entry) : *isPaid;
+        return !*isPaid && isTerminalBusyError(errorText) ? payByCard(payment, entry) : *isPaid;
     }
     // Returns the error of a pending payment, which blocks further payments for the account. Empty if there is none.
-    CardPaymentError openPaymentError(Num account)
+    CardPaymentError findPendingPaymentError(Num account)
     {
         std::optional<CardPaymentError> result;
         CardPayments::instance()->ensureNonePending({account}, {this, [&] { result = CardPaymentError(); }},
                                                     {this, [&](const CardPaymentError &error) { result = error; }});
         if (!QTest::qWaitFor([&] { return result.has_value(); }, 20000))
             qFatal("no reply");
-        return isTerminalBusy(result->text) ? openPaymentError(account) : *result;
+        return isTerminalBusyError(result->text) ? findPendingPaymentError(account) : *result;
     }
     void delayReplies(int milliseconds)
     {
@@ -89,7 +89,7 @@ class CardPaymentsTest : public QObject
         return hotel->store.cell("select pay from master_base where id = ?", {guest.toDouble()}).toDouble();
     }
     // Simulates that a colleague has changed a held amount since it was listed.
-    void changeHeldAmount(const QString &condition)
+    void simulateHeldAmountChange(const QString &condition)
     {
         hotel->store.run("update accredit set modify_datetime = datetime(modify_datetime, '+9 seconds') where " +
                          condition);
@@ -153,7 +153,7 @@ private Q_SLOTS:
 
     // The connection is lost during a payment. The next user gets one notice that its result is unknown, and another
     // one when it is completed.
-    void nextUserSeesPendingPayment()
+    void pendingPaymentIsReportedOnceUntilFinished()
     {
         QSignalSpy unknownOutcomes(CardPayments::instance(), &CardPayments::outcomeUnknown),
             finished(CardPayments::instance(), &CardPayments::finished);
@@ -185,7 +185,8 @@ private Q_SLOTS:
         QFETCH(QString, terminalState);
         devices->setSimulatedState("301", terminalState);
         QVERIFY(!payByCard(200));
-        QVERIFY(!openPaymentError(guest).unresolvedPaymentNumber.isEmpty()); // a cash payment isn't possible either
+        QVERIFY(
+            !findPendingPaymentError(guest).unresolvedPaymentNumber.isEmpty()); // a cash payment isn't possible either
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
         const auto isPaymentPending = [this] { return CardPayments::instance()->hasPendingPayment(guest, 200); };
         QVERIFY(isPaymentPending() && !CardPayments::instance()->hasPendingPayment(guest, 100));
@@ -194,7 +195,7 @@ private Q_SLOTS:
         QVERIFY(!isPaymentPending());
         QCOMPARE(paidAmount(), 200.);
         QCOMPARE(chargeCount(), 1);
-        QCOMPARE(openPaymentError(guest).text, QString());
+        QCOMPARE(findPendingPaymentError(guest).text, QString());
     }
     // While the guest is typing the PIN, the terminal doesn't know the payment yet, so its reply isn't final.
     void unconfirmedPinKeepsPaymentPending()
@@ -202,7 +203,7 @@ private Q_SLOTS:
         devices->setSimulatedState("301", "pin");
         QVERIFY(!payByCard(45));
         devices->setSimulatedState("301", "works");
-        QVERIFY(!openPaymentError(guest).unresolvedPaymentNumber.isEmpty());
+        QVERIFY(!findPendingPaymentError(guest).unresolvedPaymentNumber.isEmpty());
         devices->setSimulatedState("301", "done");
         QTRY_COMPARE_WITH_TIMEOUT(paidAmount(), 45., 20000);
         QCOMPARE(chargeCount(), 1);
@@ -227,7 +228,7 @@ private Q_SLOTS:
         for (const bool wasCharged : {false, true}) {
             devices->setSimulatedState("301", "close");
             QVERIFY(!payByCard(60));
-            const auto pendingPayment = openPaymentError(guest).unresolvedPaymentNumber;
+            const auto pendingPayment = findPendingPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
             // The user enters the number of the pending payment for another guest's account, which is refused.
             CardPaymentEntry entry{CardPaymentEntry::QueryStatus, {}};
@@ -291,7 +292,7 @@ private Q_SLOTS:
             UserManager::clearUserManager();
             UserManager::setToken(token);
             login.hotel->id = hotelNumber;
-            UserManager::logIn(login);
+            UserManager::setLoginReply(login);
         };
         CardPayments::instance()->executePayment(CardPayment::fromFolioLine(makePayment(35)), {}, {});
         QCOMPARE(CardPayments::instance()->pendingCount(), 1);
@@ -387,8 +388,9 @@ private Q_SLOTS:
         QCOMPARE(paidAmount(), 300.);
 
         simulateFailure(*hotel, "updateAccreditCloseId");
-        CardPayments::instance()->linkToSettlement({guest}, 76, {Num(99999)}); // this id is a line of another payment
-        CardPayments::instance()->linkToSettlement({guest}, 77);
+        CardPayments::instance()->linkSlipsToSettlement({guest}, 76,
+                                                        {Num(99999)}); // this id is a line of another payment
+        CardPayments::instance()->linkSlipsToSettlement({guest}, 77);
         QTRY_COMPARE(cell("select close_id from accredit where auth_no <> ''"), "77");
         const auto slip =
             "select count(*) from card_slip where close_id = 77 and sign = '" + lastPayment.st->signId + '\'';
@@ -396,7 +398,7 @@ private Q_SLOTS:
     }
 
     // The user can't cancel while the program waits for the hotel's reply, so a lost reply must be detected quickly.
-    void lostReplyIsDetectedQuickly()
+    void lostHotelReplyIsDetectedQuickly()
     {
         const auto defaultDelay = std::exchange(connectionCheckDelay, std::chrono::milliseconds(200));
         const auto restore = qScopeGuard([=] { connectionCheckDelay = defaultDelay; });
@@ -410,8 +412,8 @@ private Q_SLOTS:
         QCOMPARE(cell("select count(*) from accredit where amount = 90"), "1");
 
         simulateFailure(*hotel, "updateAccredit", "stall");
-        QVERIFY(!payByCard(CardPayment::makeRelease(hotel->store.find<Accredit>("amount = 90").value(0))));
-        changeHeldAmount("amount = 90");
+        QVERIFY(!payByCard(CardPayment::makeHoldRelease(hotel->store.find<Accredit>("amount = 90").value(0))));
+        simulateHeldAmountChange("amount = 90");
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0); // no pending payment blocks the next one
     }
 
@@ -424,8 +426,8 @@ private Q_SLOTS:
         QVERIFY2(payByCard(CardPayment::makeHold(hold)), qPrintable(errorText));
         const auto savedHold = hotel->store.find<Accredit>("amount = 80").value(0);
         devices->receivedCommands.clear();
-        changeHeldAmount("amount = 80");
-        QVERIFY(!payByCard(CardPayment::makeRelease(savedHold)));
+        simulateHeldAmountChange("amount = 80");
+        QVERIFY(!payByCard(CardPayment::makeHoldRelease(savedHold)));
         QTRY_COMPARE(cell("select tag || amount from accredit where amount = 80"), "X80");
         QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
         QCOMPARE(devices->receivedCommands.filter("AuthorizationCancel|").size(), 1);
@@ -542,7 +544,7 @@ private Q_SLOTS:
         for (const auto &[terminalState, requestedAmount] : {std::pair("says,", 1250.), {"says,1,251.00", 1251.}}) {
             devices->setSimulatedState("301", terminalState);
             QVERIFY(!payByCard(requestedAmount));
-            const auto pendingPayment = openPaymentError(guest).unresolvedPaymentNumber;
+            const auto pendingPayment = findPendingPaymentError(guest).unresolvedPaymentNumber;
             QVERIFY(!pendingPayment.isEmpty());
             QVERIFY(CardPayments::instance()->resolveUnknownPayment(pendingPayment, true));
             QTRY_COMPARE(CardPayments::instance()->pendingCount(), 0);
@@ -560,7 +562,7 @@ private Q_SLOTS:
         for (const auto &[payment, kind] : {std::pair(CardPayment::fromFolioLine(makePayment(90)), "payment_of"),
                                             {CardPayment::fromFolioLine(makePayment(-90)), "refund_of"},
                                             {CardPayment::makeHold(hold), "hold_of"},
-                                            {CardPayment::makeRelease(hold), "release_of"}}) {
+                                            {CardPayment::makeHoldRelease(hold), "release_of"}}) {
             const auto text = LanguageUtil::getMessage(Language::text(kind), "90.00");
             devices->setSimulatedState("301", "lose");
             QVERIFY(!payByCard(payment));
@@ -648,7 +650,7 @@ private Q_SLOTS:
             const auto token = UserManager::getToken();
             UserManager::clearUserManager();
             UserManager::setToken(token);
-            UserManager::logIn(login);
+            UserManager::setLoginReply(login);
             QSignalSpy resolved(CardPayments::instance(), &CardPayments::resolved);
             CardPayments::instance()->retryPending();
             QTRY_COMPARE(resolved.size(), 1);

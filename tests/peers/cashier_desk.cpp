@@ -35,7 +35,7 @@ class CashierDeskTest : public QObject
     {
         CardPayment payment;
         payment.line = Account();
-        payment.line->accnt = ArticleSale::businessAccount();
+        payment.line->accnt = ArticleSale::salesAccount();
         payment.line->taCode = "9000";
         payment.line->pay = amount;
         payment.line->genDate = DateUtils::serverTime();

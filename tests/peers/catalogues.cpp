@@ -15,7 +15,7 @@ class CataloguesTest : public QObject
 
     // Returns "done" or the hotel's error message.
     template <class... A, class... B>
-    QString resultText(const Remote<void(A...)> &call, const B &...arguments)
+    QString callAndGetResult(const Remote<void(A...)> &call, const B &...arguments)
     {
         QString result;
         call(arguments..., {this, [&] { result = "done"; }},
@@ -32,15 +32,15 @@ private Q_SLOTS:
         RoomFloor floor;
         floor.code = "9";
         floor.descript = "9楼";
-        QCOMPARE(resultText(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()), "done");
-        QVERIFY(resultText(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()).contains("9"));
+        QCOMPARE(callAndGetResult(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()), "done");
+        QVERIFY(callAndGetResult(CodeFacadeService::saveCode, QVariant::fromValue(floor), HotelIds()).contains("9"));
 
         RoomType type;
         type.code = "LOFT";
         type.descript = "阁楼";
         type.rmclass = "N";
         type.rate = 520;
-        QCOMPARE(resultText(RoomFacadeService::saveOrUpdateRoomTypeByPms, type, Num(9), Num(2)), "done");
+        QCOMPARE(callAndGetResult(RoomFacadeService::saveOrUpdateRoomTypeByPms, type, Num(9), Num(2)), "done");
         MultiAddRoomNoDto newRooms;
         newRooms.building = "A";
         newRooms.floor = "9";
@@ -49,7 +49,7 @@ private Q_SLOTS:
         newRooms.rmnoBegin = "01";
         newRooms.rmnoEnd = "22";
         newRooms.rmnoFilter = "4";
-        QCOMPARE(resultText(RoomFacadeService::updateMultiAddRoomNo, newRooms, HotelIds()), "done");
+        QCOMPARE(callAndGetResult(RoomFacadeService::updateMultiAddRoomNo, newRooms, HotelIds()), "done");
         QCOMPARE(cell("select quantity from room_type where code = 'LOFT'").toInt(),
                  20); // rooms 904 and 914 are skipped
         QVERIFY(cell("select 1 from room_no where code = '904'").isNull());
@@ -60,13 +60,14 @@ private Q_SLOTS:
     void usedCodeCannotBeDeleted()
     {
         const auto floor = hotel->store.first<RoomFloor>("code = '9'");
-        QVERIFY(resultText(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()).contains("20"));
+        QVERIFY(
+            callAndGetResult(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()).contains("20"));
         auto room = hotel->store.first<RoomNo>("code = '201'"); // a guest is in this room
-        QVERIFY(resultText(RoomFacadeService::deleteRoomNo, *room) != "done");
+        QVERIFY(callAndGetResult(RoomFacadeService::deleteRoomNo, *room) != "done");
         room->rmtype = "SU";
-        QVERIFY(resultText(RoomFacadeService::updateRoomNo, *room) != "done");
-        QCOMPARE(resultText(RoomFacadeService::deleteRoomNos, hotel->store.find<RoomNo>("floor = '9'")), "done");
-        QCOMPARE(resultText(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()), "done");
+        QVERIFY(callAndGetResult(RoomFacadeService::updateRoomNo, *room) != "done");
+        QCOMPARE(callAndGetResult(RoomFacadeService::deleteRoomNos, hotel->store.find<RoomNo>("floor = '9'")), "done");
+        QCOMPARE(callAndGetResult(CodeFacadeService::deleteCode, QVariant::fromValue(*floor), HotelIds()), "done");
     }
 };
 

@@ -14,9 +14,9 @@
 #include "hotel/folio/folio_request.h"
 #include "hotel/folio/folio_service.h"
 #include "hotel/folio/folio_summary.h"
-#include "hotel/folio/folio_view.h"
 #include "hotel/folio/offline_credit.h"
 #include "hotel/folio/offline_credit_service.h"
+#include "hotel/folio/shown_folio.h"
 #include "hotel/housekeeping/meal_check.h"
 #include "hotel/housekeeping/rental.h"
 #include "hotel/invoice/invoice.h"
@@ -69,7 +69,7 @@ class FolioTest : public QObject
     {
         QList<Num> accounts;
         for (const auto &room :
-             FolioView{*callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay)}.roomsToSettle(true))
+             ShownFolio{*callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay)}.roomsToSettle(true))
             accounts << room.accnt;
         return accounts;
     }
@@ -139,7 +139,7 @@ private Q_SLOTS:
     }
 
     // Two reservations have deposits, and one of them is cancelled. Only its own deposit is refunded.
-    void cancelledReservationRefundsDeposit()
+    void depositOfCancelledReservationCanBeRefunded()
     {
         const Num cancelledReservation = 10101, otherReservation = 10102;
         postLine(cancelledReservation, "9000", 0, 200);
@@ -429,8 +429,8 @@ private Q_SLOTS:
         {
             const char *call, *query;
             Request send;
-            int addedEntries;      // change in the number of entries that countEntries() returns
-            bool isListed = false; // whether similar entries are listed before the request is sent
+            int addedEntries;               // change in the number of entries that countEntries() returns
+            bool hasSimilarEntries = false; // whether similar entries are listed before the request is sent
         };
         for (const auto &[call, query, send, addedEntries, isListed] :
              {LostReply{"addRoomCharge", "listAccountByAccnt", postRoomCharge, 1, true},
@@ -516,7 +516,7 @@ private Q_SLOTS:
         hold.amount = 300;
         hold.createDatetime = newTimestamp();
         simulateFailure(*hotel, "listAccreditTagR", "cut&times=2");
-        const auto fault = sendAndWait([&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto fault = runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             const auto postHold = [=] { Deposits::postHold(hold, done, failed); };
             AccountFacadeService::updateTaremark(0, "", {done, postHold}, failed);
         });
@@ -583,7 +583,7 @@ private Q_SLOTS:
             StayDesk::saveStay(stay, {}, {done, [done](const FMasterDto &) { done(); }}, failed);
         };
         addRow("saveReserve", [=](const Callback<> &done, const Callback<Fault> &failed) {
-            saveNewStay(makeReservation("Nina Twice", 1), done, failed);
+            saveNewStay(createReservationRecord("Nina Twice", 1), done, failed);
         });
         addRow("saveHMaster", [=](const Callback<> &done, const Callback<Fault> &failed) {
             FMasterDto account;
@@ -596,18 +596,18 @@ private Q_SLOTS:
     {
         QFETCH(QString, call);
         QFETCH(Request, request);
-        const auto firstFault = sendAndWait(request);
+        const auto firstFault = runAndGetFault(request);
         QVERIFY2(!firstFault, firstFault ? qPrintable(firstFault->faultString) : "");
         for (const auto *kind : {"lost", "colleague"}) {
             simulateFailure(*hotel, call, kind);
-            const auto lostRequest = sendAndWait(request);
+            const auto lostRequest = runAndGetFault(request);
             QVERIFY2(lostRequest && PendingRequest::isPendingFault(*lostRequest),
                      lostRequest ? qPrintable(lostRequest->faultString) : kind);
             for (const auto &pending : PendingRequest::find(*lostRequest))
                 pending.discard();
         }
         simulateFailure(*hotel, call, "cut");
-        const auto repeatedRequest = sendAndWait(request);
+        const auto repeatedRequest = runAndGetFault(request);
         QVERIFY2(!repeatedRequest, repeatedRequest ? qPrintable(repeatedRequest->faultString) : "");
     }
 
@@ -625,7 +625,7 @@ private Q_SLOTS:
         roomCharge.fixedCharge->arrangeCode = bothRooms;
         roomCharge.fixedCharge->amount = 1;
         simulateFailure(*hotel, "addRoomCharge", "cut");
-        const auto fault = sendAndWait([&](const Callback<> &done, const Callback<Fault> &failed) {
+        const auto fault = runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             FolioChanges::addRoomCharge(roomCharge, "201", newTimestamp(), done, failed);
         });
         hotel->store.run("drop trigger free");
@@ -647,7 +647,7 @@ private Q_SLOTS:
             QCOMPARE(selfAuditError(before, "LIN"), "");
             auto editedCommission = before.value(0);
             editedCommission.amount = amount;
-            QVERIFY(!sendAndWait([&](const Callback<> &done, const Callback<Fault> &failed) {
+            QVERIFY(!runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
                 saveCommission(editedCommission, before.value(0), newTimestamp(), done, failed);
             }));
         }
@@ -668,9 +668,9 @@ private Q_SLOTS:
             payment.payNo = "P1";
             payCommissions(records, payment, done, failed);
         };
-        QVERIFY(!sendAndWait(payCommission));
+        QVERIFY(!runAndGetFault(payCommission));
         simulateFailure(*hotel, "cmsListPay", "lost");
-        const auto lostRequest = sendAndWait(payCommission);
+        const auto lostRequest = runAndGetFault(payCommission);
         QVERIFY(lostRequest && PendingRequest::isPendingFault(*lostRequest));
     }
 
@@ -700,7 +700,7 @@ private Q_SLOTS:
               {"saveOrUpdateArticleReceiptDto", "listBySyslistMeta", receiveArticles},
               {"saveRatecodeAdjustAndSub", "listRatecodeAdjustUnAudit", adjustRates}}) {
             const auto sendRequest = [&, &send = send](const char *name) {
-                return sendAndWait(
+                return runAndGetFault(
                     [&](const Callback<> &done, const Callback<Fault> &failed) { send(name, done, failed); });
             };
             simulateFailure(*hotel, call, "cut");
@@ -952,7 +952,7 @@ private Q_SLOTS:
                                                         done, failed);
                           }}}) {
             simulateFailure(*hotel, call, "lost");
-            QVERIFY(sendAndWait(send));
+            QVERIFY(runAndGetFault(send));
             int approvedCount = 0;
             std::optional<Fault> fault;
             const Callback<> approve{this, [&] { ++approvedCount; }};

@@ -585,7 +585,7 @@ private Q_SLOTS:
         LoadConfig::load();
         StaticVar::setServerUrl(hotel->address());
         UserManager::setToken("any");
-        UserManager::logIn(*logIn("LIN"));
+        UserManager::setLoginReply(*logIn("LIN"));
         EncryptedLocalStoreUtil::setItem(EmergencyPlanUtil::getEmergency_treatment("PRACTICE", false), "5");
         const auto path = EmergencyPlanUtil::archivePath("PRACTICE", false);
         EmergencyPlanUtil::getInstance().start();

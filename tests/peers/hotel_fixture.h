@@ -54,7 +54,7 @@ inline void simulateFailure(const PracticeHotel &hotel, const QString &call, con
 }
 
 // Returns a reservation of twin rooms for two nights, starting in three days.
-inline FMasterDto makeReservation(const QString &name, int rooms)
+inline FMasterDto createReservationRecord(const QString &name, int rooms)
 {
     FMasterDto stay;
     stay.masterBase.sta = StaySta::RESERVED;
@@ -107,7 +107,7 @@ Answer callAndWait(const Remote<Answer(Arguments...)> &method, const Given &...g
 
 // Runs an asynchronous operation and waits until it ends. Returns its error, or nothing if it succeeds.
 template <class Operation>
-std::optional<Fault> sendAndWait(const Operation &operation)
+std::optional<Fault> runAndGetFault(const Operation &operation)
 {
     std::optional<Fault> error;
     bool done = false;

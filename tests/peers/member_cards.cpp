@@ -105,9 +105,9 @@ private Q_SLOTS:
             simulateFailure(*hotel, "listBySyslistMeta"); // the query fails, as on servers whose list has other columns
             simulateFailure(*hotel, "registerMember", "cut");
             simulateFailure(*hotel, "findCardBaseById"); // the check of the result fails, too
-            const auto fault = sendAndWait(registerMember);
+            const auto fault = runAndGetFault(registerMember);
             QVERIFY(fault && PendingRequest::isPendingFault(*fault));
-            QVERIFY(!sendAndWait(registerMember) && !isAlreadyMember);
+            QVERIFY(!runAndGetFault(registerMember) && !isAlreadyMember);
             QString savedPerson;
             FMemberFacadeService::findCardHolder(cardNo, {this, [&](const VipGuestInfoDto &holder) {
                                                               savedPerson = holder.name + ' ' + holder.nation;
@@ -115,13 +115,13 @@ private Q_SLOTS:
             QTRY_COMPARE(savedPerson, QString(name) + ' ' + country);
             QCOMPARE(hotel->store.cell("select count(*) from member where name = ?", {name}), 1);
             if (!member.person.idNo.isEmpty())
-                QVERIFY(!sendAndWait(registerMember) && isAlreadyMember);
+                QVERIFY(!runAndGetFault(registerMember) && isAlreadyMember);
         }
     }
 
     // In some hotels, the list of cards can't be searched. Members are then only found by their ID number; for others,
     // the user decides.
-    void lostRegistrationIsRepeatableWithoutCardList()
+    void lostRegistrationIsRepeatableIfCheckFails()
     {
         simulateFailure(*hotel, "listBySyslistMeta", "fail&times=4");
         NewMember member{.cardLevel = "SIL"};
@@ -131,20 +131,20 @@ private Q_SLOTS:
         member.person.name = "Cy Holm";
         member.person.idNo = "P1230002";
         simulateFailure(*hotel, "registerMember", "cut");
-        QVERIFY(!sendAndWait(registerAsMember));
+        QVERIFY(!runAndGetFault(registerAsMember));
 
         member.person.name = "Di Holm";
         member.person.idNo = "";
         simulateFailure(*hotel, "registerMember", "lost");
-        const auto lostReplyFault = sendAndWait(registerAsMember);
+        const auto lostReplyFault = runAndGetFault(registerAsMember);
         QVERIFY(lostReplyFault && !PendingRequest::isSafeToResend(*lostReplyFault));
         auto lostRequest = PendingRequest::find(*lostReplyFault).value(0);
         lostRequest.until = QDateTime::currentDateTime();
         lostRequest.save();
-        const auto retryFault = sendAndWait(registerAsMember);
+        const auto retryFault = runAndGetFault(registerAsMember);
         QVERIFY(retryFault && PendingRequest::isSafeToResend(*retryFault));
         lostRequest.discard(); // the user sends it again
-        QVERIFY(!sendAndWait(registerAsMember));
+        QVERIFY(!runAndGetFault(registerAsMember));
         QCOMPARE(hotel->store.cell("select group_concat(name) from member where name like '% Holm'"),
                  "Cy Holm,Di Holm");
     }
@@ -197,11 +197,11 @@ private Q_SLOTS:
         };
         // The request never arrives, and its data is kept for the next attempt.
         simulateFailure(*hotel, "addAccountByType");
-        const auto fault = sendAndWait(openAccountOnCard);
+        const auto fault = runAndGetFault(openAccountOnCard);
         QVERIFY(fault && PendingRequest::isNotProcessed(*fault));
         simulateFailure(*hotel, "addAccountByType", "cut");
         for (int i = 0; i < 2; ++i) {
-            QVERIFY(!sendAndWait(openAccountOnCard));
+            QVERIFY(!runAndGetFault(openAccountOnCard));
             QCOMPARE(hotel->store.cell("select group_concat(id) from card_account_master where name = 'Dining'"),
                      accountId.toString());
         }
@@ -209,18 +209,18 @@ private Q_SLOTS:
     void lostReplyChargesPointsOnce()
     {
         const auto stay = callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), 10016);
-        const auto payment = CardChange::payNightsWithPoints(*stay, newTimestamp());
+        const auto payment = CardChange::createPointsPaymentForNights(*stay, newTimestamp());
         simulateFailure(*hotel, "exchangeNightsPoint", "cut");
         for (int i = 0; i < 2; ++i) {
-            QVERIFY(!sendAndWait(payment));
+            QVERIFY(!runAndGetFault(payment));
             QCOMPARE(hotel->store.cell("select count(*) from card_point where apply > 0 and card_no = ?",
                                        {stay->masterBase.innerCardId.toId()}),
                      1);
         }
-        QVERIFY2(sendAndWait(CardChange::payNightsWithPoints(*stay, newTimestamp().addSecs(60))),
+        QVERIFY2(runAndGetFault(CardChange::createPointsPaymentForNights(*stay, newTimestamp().addSecs(60))),
                  "a paid night must not be paid again");
         simulateFailure(*hotel, "packagePointExchange", "cut");
-        QVERIFY(!sendAndWait([](const Callback<> &done, const Callback<Fault> &failed) {
+        QVERIFY(!runAndGetFault([](const Callback<> &done, const Callback<Fault> &failed) {
             payMealWithPoints("201", "V80001", 20, done, failed);
         }));
         QCOMPARE(hotel->store.cell("select count(*) from card_point where apply = 20"), 1);
@@ -232,18 +232,18 @@ private Q_SLOTS:
     {
         const auto card = callAndWait(CardFacadeService::findCardInfoDtoByCardNo, "V80001")->cardBase;
         const auto addPoints = [&](const QString &remark) {
-            return sendAndWait(CardChange{.cardNumber = "V80001",
-                                          .description = "7 points",
-                                          .formOpenedAt = newTimestamp(),
-                                          .formValues = {{"remark", remark}},
-                                          .entryQuery = CardEntryQuery::forPoints(card, 7),
-                                          .send = [&](const Callback<> &done, const Callback<Fault> &failed) {
-                                              CardFacadeService::adjustPoint(card.innerCardNo, "7", "INPUT", remark,
-                                                                             QDateTime(), done, failed);
-                                          }});
+            return runAndGetFault(CardChange{.cardNumber = "V80001",
+                                             .description = "7 points",
+                                             .formOpenedAt = newTimestamp(),
+                                             .formValues = {{"remark", remark}},
+                                             .entryQuery = CardEntryQuery::forPoints(card, 7),
+                                             .send = [&](const Callback<> &done, const Callback<Fault> &failed) {
+                                                 CardFacadeService::adjustPoint(card.innerCardNo, "7", "INPUT", remark,
+                                                                                QDateTime(), done, failed);
+                                             }});
         };
         const auto payMeal = [&](const QString &) {
-            return sendAndWait([](const Callback<> &done, const Callback<Fault> &failed) {
+            return runAndGetFault([](const Callback<> &done, const Callback<Fault> &failed) {
                 payMealWithPoints("201", "V80001", 21, done, failed);
             });
         };
@@ -280,12 +280,12 @@ private Q_SLOTS:
             CouponFacadeService::saveCouponSales(coupons, true, true, done, failed);
         };
         simulateFailure(*hotel, "saveCouponSales", "cut");
-        QVERIFY(!sendAndWait(sale));
+        QVERIFY(!runAndGetFault(sale));
         QCOMPARE(entriesWithoutUser, QStringList("a coupon"));
 
         // The list of accounts names the user, so there is no further warning.
         simulateFailure(*hotel, "addArAccount", "cut");
-        QVERIFY(!sendAndWait([](const Callback<> &done, const Callback<Fault> &failed) {
+        QVERIFY(!runAndGetFault([](const Callback<> &done, const Callback<Fault> &failed) {
             ArAccountDto company;
             company.name = "Harbour Ltd";
             ReceivableChanges::openAccount(company, newTimestamp(), {done, [done](Num) { done(); }}, failed);
@@ -310,7 +310,7 @@ private Q_SLOTS:
                                                    value(target, "card_id").toString(), value(target, "id").toString(),
                                                    "5.00", "", "", QDateTime(), done, failed);
             };
-            return sendAndWait(change);
+            return runAndGetFault(change);
         };
         simulateFailure(*hotel, "transferAccount", "cut");
         simulateFailure(*hotel, "listBySyslistMeta", "fail");

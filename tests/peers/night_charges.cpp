@@ -42,7 +42,7 @@ class NightChargesTest : public QObject
                     {rmtype})
             .toString();
     }
-    FMasterDto makeStay(const QString &rmtype, int nights)
+    FMasterDto createStayRecord(const QString &rmtype, int nights)
     {
         FMasterDto stay;
         auto &base = stay.masterBase;
@@ -216,7 +216,7 @@ private Q_SLOTS:
         QList<FMasterDto> stays;
         closeDay([&] {
             for (const auto &[hour, nights] : {std::pair(23, 1), {25, 1}, {25, 2}}) {
-                auto guest = makeStay("ST", nights);
+                auto guest = createStayRecord("ST", nights);
                 guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
                 stays << callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
                 QCOMPARE(lastRefusal, "");
@@ -248,7 +248,7 @@ private Q_SLOTS:
                              {hotel->businessDate().addSecs(hours * 3600 + 1800), stay.masterBase.id.toDouble()});
         };
         closeDay([&] {
-            stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), makeStay("SK", 2));
+            stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), createStayRecord("SK", 2));
             setArrivalHour(25);
             stay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), stay.masterBase.id);
             stay = callAndWait(FMasterFacadeService::updateMaster, HotelIds(), stay);
@@ -258,7 +258,7 @@ private Q_SLOTS:
         QCOMPARE(chargedNights(stay).count("1000"), 2);
 
         for (const auto &[hour, nights] : {std::pair(15, 1), {2, 0}}) {
-            auto guest = makeStay("SK", nights);
+            auto guest = createStayRecord("SK", nights);
             guest.masterBase.arr = hotel->businessDate().addSecs(hour * 3600);
             FMasterDto child = guest;
             child.masterBase.realRate = 0;
@@ -318,10 +318,11 @@ private Q_SLOTS:
                         {stay.masterBase.id.toDouble(), code})
                 .toString();
         };
-        QList<std::pair<FMasterDto, QString>> laterDepartures;
+        QList<std::pair<FMasterDto, QString>> chargesAfterDayClose;
         for (const auto &[auditMinute, arrivalMinute, firstDay, nightCount, chargesOfDeparting, chargesOfStaying] :
              cases) {
-            auto guest = makeStay(QStringList{"ST", "SK", "DK"}[laterDepartures.size() % 3], firstDay + nightCount);
+            auto guest =
+                createStayRecord(QStringList{"ST", "SK", "DK"}[chargesAfterDayClose.size() % 3], firstDay + nightCount);
             guest.masterBase.arr = hotel->businessDate().addDays(firstDay).addSecs(15 * 3600);
             guest.masterBase.realRate = 99;
             guest.masterBase.agentId = 3;
@@ -357,10 +358,10 @@ private Q_SLOTS:
             if (chargesOfStaying.isEmpty())
                 removeStay(stay);
             else
-                laterDepartures.append({stay, chargesOfStaying});
+                chargesAfterDayClose.append({stay, chargesOfStaying});
         }
         closeDay();
-        for (const auto &[stay, nights] : laterDepartures) {
+        for (const auto &[stay, nights] : chargesAfterDayClose) {
             QCOMPARE(postedCharges(stay, "1000"), nights);
             QCOMPARE(postedCharges(stay, "1020").count('1'), nights.split(' ').size());
             removeStay(stay);
@@ -374,7 +375,7 @@ private Q_SLOTS:
     {
         hotel->store.run("insert or ignore into open_cashier values ('LIN', '1')");
         for (const bool isForTonight : {true, false}) {
-            const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), makeStay("SK", 2));
+            const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), createStayRecord("SK", 2));
             const auto id = stay.masterBase.id;
             AccountDto roomCharge;
             roomCharge.fixedCharge.emplace();
@@ -397,7 +398,7 @@ private Q_SLOTS:
 
     void remainingGuestKeepsAgreedPrice()
     {
-        auto guest = makeStay("SK", 3);
+        auto guest = createStayRecord("SK", 3);
         FMasterDto sharer = guest;
         guest.masterLiveList = {sharer};
         const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
@@ -417,7 +418,7 @@ private Q_SLOTS:
     // yet.
     void undoneCheckOutKeepsAgreedPrice()
     {
-        auto guest = makeStay("SK", 3), other = guest;
+        auto guest = createStayRecord("SK", 3), other = guest;
         other.masterBase.sta = StaySta::RESERVED;
         other.masterBase.arr = guest.masterBase.arr.addDays(2);
         guest.masterLiveList = {other};
@@ -449,7 +450,7 @@ private Q_SLOTS:
         const auto day = hotel->store.cell("select biz_date from business_day").toDateTime();
         QList<FMasterDto> stays;
         for (const auto &[inhseMode, rmrateMode, rate, isHalt, expectedAmounts, firstDay, lastDay] : rules) {
-            auto guest = makeStay(QStringList{"ST", "SK", "DK"}[stays.size() % 3], 3);
+            auto guest = createStayRecord(QStringList{"ST", "SK", "DK"}[stays.size() % 3], 3);
             auto &base = guest.masterBase;
             base.cmscode = QStringLiteral("RULE%1").arg(stays.size());
             base.agentId = 3;
@@ -484,7 +485,7 @@ private Q_SLOTS:
     // charged again by the night audit.
     void hourlyStayIsCharged()
     {
-        auto guest = makeStay("DK", 0);
+        auto guest = createStayRecord("DK", 0);
         guest.masterBase.rsvClass = StayClass::DAY_USE;
         guest.masterBase.ratecode = "DAY";
         guest.masterBase.realRate = guest.masterBase.negoRate = 171;
@@ -502,7 +503,7 @@ private Q_SLOTS:
         QCOMPARE(chargedNights(stay), "1030 171, 1030 34, 1030 68");
 
         // After a paid night, the stay is changed to day use: only the hours after that night are charged.
-        auto overnightStay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), makeStay("SK", 3));
+        auto overnightStay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), createStayRecord("SK", 3));
         closeDay();
         overnightStay = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), overnightStay.masterBase.id);
         overnightStay.masterBase.rsvClass = StayClass::DAY_USE;
@@ -522,7 +523,7 @@ private Q_SLOTS:
     void aNightIsPaidWithPointsOnce()
     {
         const auto member = cell("select inner_card_no from member_card where sta = 'I' and card_no = 'V80001'");
-        auto guest = makeStay("ST", 2);
+        auto guest = createStayRecord("ST", 2);
         guest.masterBase.innerCardId = member.toDouble();
         const auto stay = callAndWait(FMasterFacadeService::saveWalkIn, HotelIds(), guest);
         QCOMPARE(lastRefusal, "");

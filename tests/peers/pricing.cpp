@@ -68,7 +68,7 @@ private Q_SLOTS:
         stay = DataUtil::generateInitFMasterDto();
         base.rmtype = "ST";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; });
-        pricing->loadRecord(stay);
+        pricing->setServerStay(stay);
         QVERIFY(waitForPrice());
     }
 
@@ -94,7 +94,7 @@ private Q_SLOTS:
     {
         base.ratecode = "RACKB";
         base.negoRate = base.realRate = 0;
-        pricing->loadRecord(stay);
+        pricing->setServerStay(stay);
         QVERIFY(waitForPrice());
         QCOMPARE(base.packages, "BF1");
         hotel->store.run("update code_ratecode set packages = 'BF1' where code = 'FREE'");
@@ -140,7 +140,7 @@ private Q_SLOTS:
         base.sta = StaySta::RESERVED;
         base.ratecode = "RACK";
         base.realRate = base.negoRate = findPrice("RACK", "ST", today);
-        pricing->loadRecord(stay);
+        pricing->setServerStay(stay);
         const auto priceOf = [&](int arrival, int departure) {
             base.arr = today.addDays(arrival).addSecs(3600);
             base.dep = today.addDays(departure).addSecs(12 * 3600);
@@ -228,7 +228,7 @@ private Q_SLOTS:
     void guestTypeLimitsRateCodes()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->loadRecord(stay);
+        pricing->setServerStay(stay);
         QCOMPARE(offeredCategories(), "RPO");
         pricing->chooseRatecode("FREE");
         QVERIFY(waitForPrice());
@@ -265,7 +265,7 @@ private Q_SLOTS:
         QCOMPARE(base.ratecodeCategory, "R");
         QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
 
-        pricing->chooseClass("L");
+        pricing->chooseStayClass("L");
         QVERIFY(waitForPrice());
         pricing->chooseGuestType(RateGuestType::Member);
         QCOMPARE(selectedCodes().section(' ', 0, 2), "L LONG LON");
@@ -276,7 +276,7 @@ private Q_SLOTS:
     void rateCodeSetsGuestTypeAndCategory()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByRatecode);
-        pricing->loadRecord(stay);
+        pricing->setServerStay(stay);
         const auto allCategories = offeredCategories();
         QVERIFY(allCategories.contains('R') && allCategories.contains('C') && !allCategories.contains('G') &&
                 !allCategories.contains('T'));
@@ -343,7 +343,7 @@ private Q_SLOTS:
     {
         base.id = 7;
         base.negoRate = base.realRate + 40;
-        pricing->loadRecord(stay);
+        pricing->setServerStay(stay);
         QVERIFY(!pricing->requiresPriceReason());
         base.realRate = base.realRate - 1;
         QVERIFY(pricing->requiresPriceReason());
@@ -356,7 +356,7 @@ private Q_SLOTS:
         base.dep = base.arr.addDays(1); // one night, even if the guest arrives before dawn
         auto displayedStay = std::make_unique<FMasterDto>(stay);
         Pricing pricingOfForm([&displayedStay]() -> FMasterDto & { return *displayedStay; });
-        pricingOfForm.loadRecord(*displayedStay);
+        pricingOfForm.setServerStay(*displayedStay);
         qsizetype nights = 0;
         pricingOfForm.listNightlyRates({this, [&](const QVariantList &rows) { nights = rows.size(); }});
         displayedStay = std::make_unique<FMasterDto>();
@@ -391,13 +391,13 @@ private Q_SLOTS:
         }
         base.id = base.rsvId = 7;
         const auto savedStay = stay;
-        pricing->loadRecord(savedStay, 0);
+        pricing->setServerStay(savedStay, 0);
         simulateFailure(*hotel, "findRateCodeDetailByCodeRmtypeDate");
         stay.rsvSrcList[0].rmtype = "SU";
         pricing->applyEditedSelection();
         QTRY_COMPARE(failed.size(), 2);
-        pricing->loadRecord(savedStay, 1);
-        pricing->loadRecord(savedStay, 0);
+        pricing->setServerStay(savedStay, 1);
+        pricing->setServerStay(savedStay, 0);
         QVERIFY(waitForPrice());
         QCOMPARE(stay.rsvSrcList[0].realRate, findPrice("RACK", "SU", block.rsvArrDate));
     }
@@ -408,7 +408,7 @@ private Q_SLOTS:
         member.cardNo = "V80002";
         member.name = "Vera";
         const auto normalDeparture = base.dep.time();
-        QSignalSpy offered(pricing.get(), &Pricing::ratecodesOffered);
+        QSignalSpy offered(pricing.get(), &Pricing::ratecodeSelectionRequired);
         pricing->applyMember(member, true);
         QVERIFY(waitForPrice());
         QCOMPARE(offered.size(), 1);
@@ -437,7 +437,7 @@ private Q_SLOTS:
             base.negoRate = findPrice("RACK", "ST", base.arr);
             base.realRate = base.negoRate - Money(1);
             const auto agreedPrice = base.realRate;
-            pricing->loadRecord(stay);
+            pricing->setServerStay(stay);
             QVERIFY(waitForPrice());
             pricing->setUserPrice(agreedPrice);
             pricing->applyMember(member, true);
@@ -464,15 +464,15 @@ private Q_SLOTS:
         for (const auto &[rsvClass, codesWithCard, codesWithoutCard] : classes) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-            pricing->loadRecord(stay);
-            pricing->chooseClass(rsvClass);
+            pricing->setServerStay(stay);
+            pricing->chooseStayClass(rsvClass);
             QVERIFY(waitForPrice());
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
             QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
             QCOMPARE(selectedCodes().section(' ', 0, 1), codesWithCard);
             QCOMPARE(base.salesman, "S01");
-            if (pricing->hasSpecialRates())
+            if (pricing->isLongStayOrDayUse())
                 // For long stays and day use, the member's card doesn't change the hour of departure.
                 QVERIFY(!QSignalSpy(pricing.get(), &Pricing::stayDatesChanged).wait(300));
             pricing->removeMember();
@@ -490,13 +490,13 @@ private Q_SLOTS:
         for (const auto mode : {Pricing::ByCategory, Pricing::ByGuestType}) {
             init();
             pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, mode);
-            pricing->loadRecord(stay);
+            pricing->setServerStay(stay);
             pricing->applyMember(member, true);
             QVERIFY(waitForPrice());
             const auto codesBefore = selectedCodes();
             QVERIFY(codesBefore.startsWith("M MEMB "));
             for (const auto *rsvClass : {"D", "F"}) {
-                pricing->chooseClass(rsvClass);
+                pricing->chooseStayClass(rsvClass);
                 QVERIFY(waitForPrice());
             }
             QCOMPARE(selectedCodes(), codesBefore);
@@ -510,7 +510,7 @@ private Q_SLOTS:
         member.cardNo = "V80001";
         member.innerCardNo = "1";
         const auto selectClass = [&](const char *rsvClass) {
-            return [&, rsvClass] { pricing->chooseClass(rsvClass); };
+            return [&, rsvClass] { pricing->chooseStayClass(rsvClass); };
         };
         const std::tuple<const char *, std::function<void()>, const char *> cases[] = {
             {"F", selectClass("D"), "T DAY"},
@@ -523,8 +523,8 @@ private Q_SLOTS:
             for (const int replyCount : {0, 1, 2}) {
                 init();
                 pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-                pricing->loadRecord(stay);
-                pricing->chooseClass(firstClass);
+                pricing->setServerStay(stay);
+                pricing->chooseStayClass(firstClass);
                 QVERIFY(waitForPrice());
                 QSignalSpy changed(pricing.get(), &Pricing::pricedStayChanged);
                 const auto departure = base.dep.time();
@@ -563,7 +563,7 @@ private Q_SLOTS:
         base.negoRate = 388;
         base.realRate = agreedPrice;
         base.dscReason = agreedPrice < 388 ? "VIP" : "";
-        pricing->loadRecord(stay);
+        pricing->setServerStay(stay);
         VipGuestInfoDto member;
         member.cardNo = "V80001";
         QSignalSpy offered(pricing.get(), &Pricing::memberPaysMore);
@@ -599,12 +599,12 @@ private Q_SLOTS:
         block.negoRate = block.realRate = 300;
         stay.rsvSrcList = {block};
         const auto savedStay = stay;
-        pricing->loadRecord(savedStay, 0);
+        pricing->setServerStay(savedStay, 0);
         auto &currentBlock = stay.rsvSrcList[0];
         currentBlock.rsvArrDate = currentBlock.rsvArrDate.addDays(3);
         currentBlock.rsvDepDate = currentBlock.rsvDepDate.addDays(3);
         pricing->applyEditedSelection();
-        pricing->loadRecord(savedStay, 0); // meanwhile another block was displayed
+        pricing->setServerStay(savedStay, 0); // meanwhile another block was displayed
         QVERIFY(waitForPrice());
         QCOMPARE(currentBlock.realRate, Money(300));
         currentBlock.rmtype = "SU";
@@ -615,7 +615,7 @@ private Q_SLOTS:
     }
 
     // If one query fails, the results of the others are used.
-    void failedCardLookupKeepsOtherBenefits()
+    void failedBenefitQueryKeepsOtherCardBenefits()
     {
         simulateFailure(*hotel, "findCardExtraByTypeAndLevelByCardId");
         QSignalSpy failed(pricing.get(), &Pricing::queryFailed);
@@ -630,11 +630,11 @@ private Q_SLOTS:
     {
         const auto normalDeparture = base.dep.time();
         QSignalSpy minimumHoursApplied(pricing.get(), &Pricing::minimumHoursApplied);
-        pricing->chooseClass("D");
+        pricing->chooseStayClass("D");
         QVERIFY(waitForPrice());
         QCOMPARE(selectedCodes(), "T DAY DAY WI ");
         QCOMPARE(minimumHoursApplied.size(), 1);
-        const auto hours = [this] { return StayTime({base.arr, base.dep}).hours(); };
+        const auto hours = [this] { return StayPeriod({base.arr, base.dep}).hours(); };
         QCOMPARE(hours(), 4);
         // If the user hasn't typed the hours, they follow the rate code.
         hotel->store.run("insert into room_dayuse_define(rm_type, rate_code, base_hour, base_rate) values "
@@ -657,10 +657,10 @@ private Q_SLOTS:
         pricing->removeMember();
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep, dep);
-        pricing->chooseClass("L");
+        pricing->chooseStayClass("L");
         QVERIFY(waitForPrice());
         QCOMPARE(base.ratecode, "LONG");
-        QCOMPARE(StayTime({base.arr, base.dep}).nights(), 30);
+        QCOMPARE(StayPeriod({base.arr, base.dep}).nights(), 30);
         QCOMPARE(base.dep.time(), normalDeparture);
     }
 
@@ -676,12 +676,12 @@ private Q_SLOTS:
             int from, hours;
             bool isOpen, isSold;
         } cases[] = {{"DAY8", 8, 8, true, true}, {"DAY8", 7, 9, false, false}, {"DAY0", 3, 20, true, true}};
-        pricing->chooseClass("D");
+        pricing->chooseStayClass("D");
         for (const auto &[ratecode, from, hours, isOpen, isSold] : cases) {
             pricing->chooseRatecode(ratecode);
             QVERIFY(waitForPrice());
-            pricing->loadRecord(stay);
-            StayTime days{QDateTime(base.arr.date(), {from, 0}), {}};
+            pricing->setServerStay(stay);
+            StayPeriod days{QDateTime(base.arr.date(), {from, 0}), {}};
             days.setHours(hours);
             QCOMPARE(pricing->openingHoursError(days).isEmpty(), isOpen);
             QCOMPARE(pricing->durationError(days).isEmpty(), isSold);
@@ -703,7 +703,7 @@ private Q_SLOTS:
         };
         QVERIFY(isRatecodeAccepted());
         hotel->store.run("update code_ratecode set is_halt = 'T' where code = 'RACK'");
-        pricing->loadRecord(stay);
+        pricing->setServerStay(stay);
         // A member's card may require this code, and then allows no other.
         CardBenefits benefits;
         benefits.ratecodes = {"RACK"};
@@ -725,7 +725,7 @@ private Q_SLOTS:
         block.ratecode = "RACK";
         base.sta = StaySta::RESERVED;
         stay.rsvSrcList = {block};
-        pricing->loadRecord(stay, 0);
+        pricing->setServerStay(stay, 0);
         QVERIFY(isRatecodeAccepted());
         stay.rsvSrcList[0].rsvArrDate = block.rsvDepDate;
         QVERIFY(!isRatecodeAccepted());
@@ -736,8 +736,8 @@ private Q_SLOTS:
     void hourlyStayUsesHourlyRateCode()
     {
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->loadRecord(stay);
-        pricing->chooseClass("D");
+        pricing->setServerStay(stay);
+        pricing->chooseStayClass("D");
         pricing->chooseRatecode({});
         QVERIFY(waitForPrice());
         QVERIFY(base.ratecode.isEmpty()); // the user has cleared the field to select another code
@@ -759,19 +759,19 @@ private Q_SLOTS:
         base.companyId = 2;
         base.channel = "PHO";
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->loadRecord(stay);
+        pricing->setServerStay(stay);
         QVERIFY(waitForPrice());
         const auto initialBase = base;
-        pricing->chooseClass("D");
+        pricing->chooseStayClass("D");
         QVERIFY(waitForPrice());
         QCOMPARE(selectedCodes().section(' ', 0, 1), "T DAY");
         QCOMPARE(base.arr.date(), DateUtils::serverTime().date());
         QCOMPARE(base.channel, "PHO");
-        pricing->chooseClass("L");
+        pricing->chooseStayClass("L");
         QVERIFY(waitForPrice());
         QCOMPARE(selectedCodes().section(' ', 0, 1), "L LONG");
         QVERIFY(base.arr == initialBase.arr && base.dep == initialBase.dep);
-        pricing->chooseClass("F");
+        pricing->chooseStayClass("F");
         QVERIFY(waitForPrice());
         QVERIFY(base == initialBase);
         QCOMPARE(pricing->guestType()->type, RateGuestType::Company);
@@ -779,18 +779,18 @@ private Q_SLOTS:
         base.rsvClass = StayClass::DAY_USE;
         base.arr = QDateTime(initialBase.dep.date().addDays(-1), QTime(21, 0));
         base.dep = base.arr.addSecs(4 * 3600);
-        pricing->loadRecord(stay);
-        pricing->chooseClass("F");
+        pricing->setServerStay(stay);
+        pricing->chooseStayClass("F");
         QVERIFY(waitForPrice());
         QCOMPARE(base.dep, initialBase.dep);
         // A guest who arrived today pays for the hours since then.
         const auto now = DateUtils::serverTime();
         base.arr = DateUtils::bizDate.value();
-        pricing->loadRecord(stay);
-        pricing->chooseClass("D");
+        pricing->setServerStay(stay);
+        pricing->chooseStayClass("D");
         QVERIFY(waitForPrice());
         QCOMPARE(base.arr, DateUtils::bizDate.value());
-        QVERIFY(base.dep >= now && StayTime({base.arr, base.dep}).hours() >= 4);
+        QVERIFY(base.dep >= now && StayPeriod({base.arr, base.dep}).hours() >= 4);
     }
 
     // On the single-page form, each block has its own price, and the first block determines the codes of the
@@ -810,7 +810,7 @@ private Q_SLOTS:
         }
         const auto &blocks = stay.rsvSrcList;
         for (int i = 0; i < 2; ++i) {
-            pricings[i]->loadRecord(stay, i);
+            pricings[i]->setServerStay(stay, i);
             pricings[i]->chooseGuestType(RateGuestType::Company);
             pricings[i]->chooseCompany(QVariantMap{{"id", 2}, {"sys_cat", "C"}, {"code1", "CORP"}});
             QVERIFY(waitForPrice(*pricings[i]));
@@ -830,7 +830,7 @@ private Q_SLOTS:
         FMasterDto room;
         room.masterBase.masterRsvSrcId = 8;
         room.masterBase.rmno = "801";
-        pricings[0]->loadRecord(stay, 0);
+        pricings[0]->setServerStay(stay, 0);
         pricings[0]->chooseGuestType(RateGuestType::Individual);
         QCOMPARE(blocks[0].ratecode, "CORP");
         stay.masterLinkList = {room};
@@ -868,7 +868,7 @@ private Q_SLOTS:
             block.ratecode = "MEMBB";
             stay.rsvSrcList.append(block);
         }
-        pricing->loadRecord(stay, 0);
+        pricing->setServerStay(stay, 0);
         pricing->findCardHolder();
         QVERIFY(waitForPrice());
         QCOMPARE(base.cutoffDate.time(), QTime(22, 0));
@@ -877,7 +877,7 @@ private Q_SLOTS:
     }
 
     // The card stays available for the member rate until another rate is selected.
-    void removedMemberRateKeepsCardAvailable()
+    void cardStaysUntilRateCodeChanges()
     {
         stay = {};
         RsvSrc block;
@@ -891,7 +891,7 @@ private Q_SLOTS:
         block.ratecode = "MEMB";
         stay.rsvSrcList = {block};
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return stay; }, Pricing::ByGuestType);
-        pricing->loadRecord(stay, 0);
+        pricing->setServerStay(stay, 0);
         QCOMPARE(pricing->guestType()->type, RateGuestType::Member);
         pricing->chooseGuestType(RateGuestType::Individual);
         QCOMPARE(base.memberNo, "V80001");
@@ -919,7 +919,7 @@ private Q_SLOTS:
         }
         QSet<qint64> prices;
         for (int i = 0; i < stay.rsvSrcList.size(); ++i) {
-            pricing->loadRecord(stay, i);
+            pricing->setServerStay(stay, i);
             QVERIFY(waitForPrice());
             const auto &block = stay.rsvSrcList[i];
             QCOMPARE(block.realRate, findPrice("RACK", "DK", block.rsvArrDate));
@@ -932,8 +932,8 @@ private Q_SLOTS:
         for (const auto *rmtype : {"SU", "DK"}) {
             pricing->pricedFields().rmtype = rmtype;
             pricing->applyEditedSelection();
-            pricing->loadRecord(stay, 0);
-            pricing->loadRecord(stay, 6);
+            pricing->setServerStay(stay, 0);
+            pricing->setServerStay(stay, 6);
             QVERIFY(waitForPrice());
             QCOMPARE(stay.rsvSrcList[6].realRate, findPrice("RACK", rmtype, stay.rsvSrcList[6].rsvArrDate));
         }

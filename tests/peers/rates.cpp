@@ -132,8 +132,8 @@ private Q_SLOTS:
         };
         const auto countBefore = unapprovedAdjustments().size();
         simulateFailure(*hotel, "saveRatecodeAdjustAndSub", "cut");
-        QVERIFY(!sendAndWait(saveAdjustment));
-        QVERIFY(!sendAndWait(saveAdjustment));
+        QVERIFY(!runAndGetFault(saveAdjustment));
+        QVERIFY(!runAndGetFault(saveAdjustment));
         QCOMPARE(unapprovedAdjustments().size(), countBefore + 1);
 
         adjustment = unapprovedAdjustments().first();
@@ -141,14 +141,14 @@ private Q_SLOTS:
         requestTime = adjustment.modifyDatetime;
         for (int i = 0; i < 2; ++i) // the query before the request fails, and so does its automatic repetition
             simulateFailure(*hotel, "listRatecodeAdjustUnAudit", "cut");
-        const auto queryFault = sendAndWait(saveAdjustment);
+        const auto queryFault = runAndGetFault(saveAdjustment);
         QVERIFY(queryFault && !PendingRequest::isPendingFault(*queryFault));
         simulateFailure(*hotel, "updateRatecodeAdjustAndSub", "cut");
-        QVERIFY(!sendAndWait(saveAdjustment));
-        QVERIFY(!sendAndWait(saveAdjustment));
+        QVERIFY(!runAndGetFault(saveAdjustment));
+        QVERIFY(!runAndGetFault(saveAdjustment));
         QCOMPARE(adjustedPrice(), priceBefore + 10);
         requestTime = requestTime.addSecs(1); // the request is based on an outdated list
-        const auto fault = sendAndWait(saveAdjustment);
+        const auto fault = runAndGetFault(saveAdjustment);
         QVERIFY(fault && fault->kind == Fault::Business);
         QCOMPARE(adjustedPrice(), priceBefore + 10);
     }

@@ -21,7 +21,7 @@ class ReceivablesTest : public QObject
     QTemporaryDir temporaryFolder;
     std::unique_ptr<PracticeHotel> hotel;
 
-    static QList<ArAccount> openEntries(const char *account)
+    static QList<ArAccount> fetchOpenEntries(const char *account)
     {
         return callAndWait(findArAccountByAccntEffective, HotelIds(), account, true);
     }
@@ -41,7 +41,7 @@ private Q_SLOTS:
         for (const auto &[account, owed] :
              {std::pair("801", 2880), {"802", 7200}, {"803", 7038}, {"804", 0}, {"805", 3000}, {"806", 0}}) {
             Money sum = 0;
-            for (const auto &entry : openEntries(account))
+            for (const auto &entry : fetchOpenEntries(account))
                 sum += entry.openAmount();
             QCOMPARE(balance(account), Money(owed));
             QCOMPARE(sum, Money(owed));
@@ -82,7 +82,7 @@ private Q_SLOTS:
         QCOMPARE(balance("806"), payment.pay);
         const auto settlementId =
             callAndWait(AccountSubFacadeService::checkOut, Account(), FolioRequest::joinIds({guest, companion}));
-        const auto entry = openEntries("806").value(0);
+        const auto entry = fetchOpenEntries("806").value(0);
         QVERIFY(entry.isFromFolio() && !entry.isAudited());
         QCOMPARE(entry.transAccnt + ' ' + entry.closeId, guest.toString() + ' ' + settlementId.toString());
         Money settlementBalance = 0; // the balance of all accounts that were settled together
@@ -103,7 +103,7 @@ private Q_SLOTS:
 
     void paymentIsMatchedOnce()
     {
-        WriteOff writeOff(openEntries("803"));
+        WriteOff writeOff(fetchOpenEntries("803"));
         QCOMPARE(writeOff.payments.size(), 1);
         writeOff.setPaymentUsed(0, true);
         writeOff.coverCharge(0, 500);
@@ -112,16 +112,16 @@ private Q_SLOTS:
         const auto sendWriteOff = [&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::writeOff(writeOff.paymentAssignments(), startTime, done, failed);
         };
-        const auto remainingAmount = [&] { return openEntries("803").value(0).openAmount(); };
+        const auto remainingAmount = [&] { return fetchOpenEntries("803").value(0).openAmount(); };
         simulateFailure(*hotel, "updateOutAmount", "cut");
-        QVERIFY(!sendAndWait(sendWriteOff)); // the program finds the result although the reply is lost
-        QCOMPARE(openEntries("803").size(), 41);
+        QVERIFY(!runAndGetFault(sendWriteOff)); // the program finds the result although the reply is lost
+        QCOMPARE(fetchOpenEntries("803").size(), 41);
         QCOMPARE(remainingAmount(), Money(250));
         const auto statementTotal =
             hotel->store.cell("select total(charge - pay) from receivable_bill where ar_accnt = 803 and charge <> 0");
         QCOMPARE(Money(statementTotal.toDouble()),
                  balance("803") + Money(12250)); // the rest of the payment isn't matched yet
-        QVERIFY(!sendAndWait(sendWriteOff));
+        QVERIFY(!runAndGetFault(sendWriteOff));
         QCOMPARE(remainingAmount(), Money(250));
         QCOMPARE(balance("803"), Money(7038));
 
@@ -132,19 +132,19 @@ private Q_SLOTS:
             ReceivableChanges::reverseWriteOff("803", matchingId, startTime, done, failed);
         };
         simulateFailure(*hotel, "updateApplyBack", "cut");
-        QVERIFY(!sendAndWait(reverseMatching));
-        QVERIFY(!sendAndWait(reverseMatching));
-        QCOMPARE(openEntries("803").size(), 42);
+        QVERIFY(!runAndGetFault(reverseMatching));
+        QVERIFY(!runAndGetFault(reverseMatching));
+        QCOMPARE(fetchOpenEntries("803").size(), 42);
         QCOMPARE(remainingAmount(), Money(500));
 
         // A colleague has already matched a part of the amount.
         auto pairs = writeOff.paymentAssignments();
-        QVERIFY(!sendAndWait([&](const auto &done, const auto &failed) {
+        QVERIFY(!runAndGetFault([&](const auto &done, const auto &failed) {
             ReceivableChanges::writeOff({pairs[1]}, newTimestamp(), done, failed);
         }));
         QVERIFY(value(callAndWait(findArApplyByAccount, "803")[0], "closeId").toDouble() > matchingId.toDouble());
         pairs[1].charge = 300;
-        const auto fault = sendAndWait([&](const auto &done, const auto &failed) {
+        const auto fault = runAndGetFault([&](const auto &done, const auto &failed) {
             ReceivableChanges::writeOff(pairs, newTimestamp(), done, failed);
         });
         QVERIFY(fault && fault->kind == Fault::Business);
@@ -162,8 +162,8 @@ private Q_SLOTS:
             ReceivableChanges::postEntry(entry, {}, posted, failed);
         };
         simulateFailure(*hotel, "addaccount", "cut");
-        QVERIFY(!sendAndWait(postEntryAgain));
-        QVERIFY(!sendAndWait(postEntryAgain));
+        QVERIFY(!runAndGetFault(postEntryAgain));
+        QVERIFY(!runAndGetFault(postEntryAgain));
         QCOMPARE(balance("801"), Money(2000));
 
         // The reply is lost, and the user changes the payment code before the program knows the result.
@@ -171,9 +171,9 @@ private Q_SLOTS:
         simulateFailure(*hotel, "addaccount", "cut");
         simulateFailure(*hotel, "findArAccountByAccnt", "fail");
         simulateFailure(*hotel, "findArAccountByAccnt", ""); // the query before the request succeeds
-        QVERIFY(sendAndWait(postEntryAgain));
+        QVERIFY(runAndGetFault(postEntryAgain));
         entry.taCode = "9310";
-        const auto fault = sendAndWait(postEntryAgain);
+        const auto fault = runAndGetFault(postEntryAgain);
         QVERIFY(fault && fault->extendedData.contains("arrived"));
         QCOMPARE(balance("801"), Money(1900));
     }
@@ -192,8 +192,8 @@ private Q_SLOTS:
             ReceivableChanges::openAccount(account, startTime, opened, failed);
         };
         simulateFailure(*hotel, "addArAccount", "cut");
-        QVERIFY(!sendAndWait(openNewAccount));
-        QVERIFY(!sendAndWait(openNewAccount));
+        QVERIFY(!runAndGetFault(openNewAccount));
+        QVERIFY(!runAndGetFault(openNewAccount));
         QCOMPARE(hotel->store.cell("select count(*) from ar_master_guest where name = ?", {account.name}).toInt(), 1);
         QCOMPARE(callAndWait(findArByArid, id, "0").value(0).name, account.name);
         QTRY_VERIFY(!callAndWait(findAraccountSubByAccntId, id).isEmpty()); // the account accepts all charges
@@ -206,24 +206,24 @@ private Q_SLOTS:
     }
 
     // A negative charge is matched with a part of another charge. The server then calculates the account again.
-    void rebuiltAccountKeepsMatchedAmounts()
+    void recalculatedAccountKeepsMatchedAmounts()
     {
         CodeTransaction room;
         room.code = "1000";
         room.arrangeCode = "10";
         for (const int amount : {500, -200})
             callAndWait(addaccount, "806", "", "", ReceivableChanges::createEntry("806", room, amount, newTimestamp()));
-        approveEntries(openEntries("806"));
-        WriteOff writeOff(openEntries("806"));
+        approveEntries(fetchOpenEntries("806"));
+        WriteOff writeOff(fetchOpenEntries("806"));
         for (int payment = 0; payment < writeOff.payments.size(); ++payment)
             writeOff.setPaymentUsed(payment, true);
         writeOff.coverOldestCharges();
-        QVERIFY(!sendAndWait([&](const auto &done, const auto &failed) {
+        QVERIFY(!runAndGetFault([&](const auto &done, const auto &failed) {
             ReceivableChanges::writeOff(writeOff.paymentAssignments(), newTimestamp(), done, failed);
         }));
         for (int i = 0; i < 2; ++i) {
-            QCOMPARE(openEntries("806").size(), 1);
-            QCOMPARE(openEntries("806").value(0).openAmount(), Money(300));
+            QCOMPARE(fetchOpenEntries("806").size(), 1);
+            QCOMPARE(fetchOpenEntries("806").value(0).openAmount(), Money(300));
             callAndWait(ArFacadeService::updateRebuildAr, "806");
         }
     }
@@ -238,7 +238,7 @@ private Q_SLOTS:
 
     void closedAccountAcceptsNoEntries()
     {
-        const auto entry = openEntries("805").value(0);
+        const auto entry = fetchOpenEntries("805").value(0);
         const QVariantList entryIds{entry.id.toString()};
         callAndWait(updateArDetailById, entryIds, "804", "");
         QVERIFY(!lastRefusal.isEmpty());
@@ -305,10 +305,10 @@ private Q_SLOTS:
         phone.arrangeCode = "98";
         const auto entry = ReceivableChanges::createEntry("802", phone, 60, newTimestamp());
         simulateFailure(*hotel, "getLastScan", "refuse");
-        QVERIFY(!sendAndWait([&](const Callback<> &done, const Callback<Fault> &failed) {
+        QVERIFY(!runAndGetFault([&](const Callback<> &done, const Callback<Fault> &failed) {
             ReceivableChanges::postEntry(entry, "28123", {done, [done](Num) { done(); }}, failed);
         }));
-        QCOMPARE(openEntries("802").last().paidAmount(), Money(60));
+        QCOMPARE(fetchOpenEntries("802").last().paidAmount(), Money(60));
     }
 };
 

@@ -77,7 +77,7 @@ class SellingTest : public QObject
         return lastRefusal;
     }
     // Closes or opens all online products of the standard king, from a day on.
-    void setOnlineSale(const QString &isClosed, const QString &rooms = {}, int from = 0)
+    void setOnlineSaleClosed(const QString &isClosed, const QString &rooms = {}, int from = 0)
     {
         QList<RoomDailyDto> rules;
         for (const auto *product : {"SKA", "SKB", "SKC", "SKD"})
@@ -100,29 +100,29 @@ private Q_SLOTS:
     void closedChannelRefusesReservation()
     {
         QCOMPARE(reserveOnChannel("OTA"), "");
-        setOnlineSale("T");
+        setOnlineSaleClosed("T");
         QVERIFY(reserveOnChannel("OTA").contains("SK"));
         QCOMPARE(reserveOnChannel("PHO"), "");
-        setOnlineSale("F");
+        setOnlineSaleClosed("F");
         QCOMPARE(reserveOnChannel("OTA"), "");
-        setOnlineSale({}, "2");
+        setOnlineSaleClosed({}, "2");
         QVERIFY(reserveOnChannel("OTA").contains("SK")); // two rooms are already sold online
-        setOnlineSale({}, "9");
+        setOnlineSaleClosed({}, "9");
     }
 
     void stayIsExtendedOnlyIntoOpenNights()
     {
         QCOMPARE(reserveOnChannel("OTA"), "");
-        setOnlineSale("T", {}, 12);
+        setOnlineSaleClosed("T", {}, 12);
         QVERIFY(moveDeparture(3).contains("SK"));
-        setOnlineSale("T");
-        setOnlineSale("F", {}, 12);
+        setOnlineSaleClosed("T");
+        setOnlineSaleClosed("F", {}, 12);
         QCOMPARE(moveDeparture(3), ""); // the other nights were sold before
         const auto id = stay.masterBase.id;
         callAndWait(FMasterFacadeService::cancelResrv, HotelIds(), id, QString(), QString(), QString("F"));
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
         QVERIFY(lastRefusal.contains("SK"));
-        setOnlineSale("F");
+        setOnlineSaleClosed("F");
         callAndWait(FMasterFacadeService::recoverResrv, HotelIds(), id, QString("F"));
         QCOMPARE(lastRefusal, "");
     }
@@ -181,7 +181,7 @@ private Q_SLOTS:
     }
 
     // A restored stay gets its former room, or another one of the same type.
-    void reinstatedStayGetsAvailableRoom_data()
+    void reinstatedStayKeepsRoomUnlessTaken_data()
     {
         QTest::addColumn<bool>("isNoShow"); // whether the guest didn't come; otherwise the reservation is cancelled
         QTest::addColumn<bool>("isSold");   // whether the room number has been sold meanwhile
@@ -190,7 +190,7 @@ private Q_SLOTS:
         QTest::newRow("no-show") << true << false;
         QTest::newRow("no-show, and its number is sold") << true << true;
     }
-    void reinstatedStayGetsAvailableRoom()
+    void reinstatedStayKeepsRoomUnlessTaken()
     {
         QFETCH(bool, isNoShow);
         QFETCH(bool, isSold);

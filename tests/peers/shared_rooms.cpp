@@ -37,7 +37,7 @@ class SharedRoomsTest : public QObject
     // Reserves a room for some nights, with a second guest on other dates.
     void reserveSharedRoom(int from, int to, int guestFrom, int guestTo)
     {
-        auto reservation = makeReservation("Harry Host", 1);
+        auto reservation = createReservationRecord("Harry Host", 1);
         auto &block = reservation.rsvSrcList[0];
         block.rmtype = "SK";
         block.ratecode = "RACK";
@@ -307,7 +307,7 @@ private Q_SLOTS:
     }
 
     // The last night in the room was sold to another guest meanwhile, so both sharers need another room.
-    void reinstatedSharersMoveTogether()
+    void reinstatedSharersLoseTakenRoomTogether()
     {
         reserveSharedRoom(2, 3, 2, 4);
         callAndWait(FMasterFacadeService::cancelResrvDetailSingle, HotelIds(), guest, QString(), QString());

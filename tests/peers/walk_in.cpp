@@ -57,7 +57,7 @@ class WalkInTest : public QObject
         return waitForReply<QVariantList>(
             [&](auto done, auto failed) { FRoomFacadeService::listByRoomQuery({}, {}, query, done, failed); });
     }
-    FMasterDto makeStay(const QString &room, const QString &name)
+    FMasterDto createStayRecord(const QString &room, const QString &name)
     {
         FMasterDto stay;
         auto &base = stay.masterBase;
@@ -103,7 +103,7 @@ private Q_SLOTS:
 
     void aGuestWalksIn()
     {
-        auto stay = makeStay(findFreeRoom(), "Nora O'Neil");
+        auto stay = createStayRecord(findFreeRoom(), "Nora O'Neil");
         const auto room = stay.masterBase.rmno;
         const auto types = waitForReply<QVariantList>([&](auto done, auto failed) {
             FRoomFacadeService::rateQuery({}, {}, makeRateQuery(stay, {}), done, failed);
@@ -171,7 +171,7 @@ private Q_SLOTS:
     void hourlyReservationBlocksOvernightStay()
     {
         const auto room = findFreeRoom();
-        auto guest = makeStay(room, "Evening");
+        auto guest = createStayRecord(room, "Evening");
         const auto noon = QDateTime(QDate::currentDate().addDays(1), QTime(12, 0));
         hotel->store.run(
             "insert into master_base(id, master_id, rmno, sta, arr, dep) values (99001, 99001, ?, 'R', ?, ?)",
@@ -201,7 +201,7 @@ private Q_SLOTS:
         const auto scanState = [&] {
             return hotel->store.cell("select status || accnt from taobao_facescan where id = ?", {scan.id.toDouble()});
         };
-        const auto guest = makeStay("201", scan.guestName), other = makeStay("202", scan.guestName);
+        const auto guest = createStayRecord("201", scan.guestName), other = createStayRecord("202", scan.guestName);
         // After the scan, another guest was typed into the form, so the scan doesn't belong to this stay.
         FaceMatch::savePendingScan(scan, guest);
         auto stranger = guest;
@@ -227,9 +227,9 @@ private Q_SLOTS:
     void roomIsSoldOnce()
     {
         const auto room = findFreeRoom();
-        saveStay(makeStay(room, "First"));
+        saveStay(createStayRecord(room, "First"));
         QVERIFY(!fault);
-        QVERIFY(saveStay(makeStay(room, "Second")).isNew());
+        QVERIFY(saveStay(createStayRecord(room, "Second")).isNew());
         QVERIFY(fault);
         QCOMPARE(fault->kind, Fault::Business);
         QCOMPARE(countStaysIn(room), 1);
@@ -237,7 +237,7 @@ private Q_SLOTS:
 
     void lostReplyChecksInOnce()
     {
-        const auto stay = makeStay(findFreeRoom(), "Lost");
+        const auto stay = createStayRecord(findFreeRoom(), "Lost");
         simulateFailures("saveWalkIn", "cut");
         simulateFailures("findMasterBaseInHotel", "cut", 2);
         QVERIFY(saveStay(stay).isNew());
@@ -263,7 +263,7 @@ private Q_SLOTS:
         const auto restore = qScopeGuard([=] { LoadConfig::requestTimeout = defaultTimeout; });
         LoadConfig::requestTimeout = 2;
         hotel->lateCallDelay = std::chrono::seconds(15); // the delay is longer than the retry of a busy machine
-        const auto stay = makeStay(findFreeRoom(), "Held up");
+        const auto stay = createStayRecord(findFreeRoom(), "Held up");
         auto stayInOtherRoom = stay;
         stayInOtherRoom.masterBase.rmno = findFreeRoom("D");
         simulateFailures("saveWalkIn", "late");
@@ -282,7 +282,7 @@ private Q_SLOTS:
         payment.code.arrangeCode = "98";
         payment.amount = 300;
         payment.entryStartedAt = QDateTime::currentDateTime();
-        const auto guest = saveStay(makeStay(findFreeRoom(), "Payer held up"));
+        const auto guest = saveStay(createStayRecord(findFreeRoom(), "Payer held up"));
         const auto postDeposit = [&] {
             return waitForReply<Num>([&](auto done, auto failed) {
                 Deposits::postPaymentOrCharge(Deposits::toFolioLine(guest, payment), done, failed);
@@ -305,7 +305,7 @@ private Q_SLOTS:
 
     void lostReplyCreatesOneReservation()
     {
-        auto stay = makeReservation("Rita Booker", 2);
+        auto stay = createReservationRecord("Rita Booker", 2);
         auto block = stay.rsvSrcList.first();
         const auto savedReservations = [&] {
             return hotel->store.cell("select count(*) from master_guest where name = 'Rita Booker'").toInt();
@@ -370,7 +370,7 @@ private Q_SLOTS:
 
     void sharersStayAsLongAsTheMainGuest()
     {
-        auto stay = makeStay(findFreeRoom(), "Host");
+        auto stay = createStayRecord(findFreeRoom(), "Host");
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         auto &sharer = stay.masterLiveList.first();
         sharer.masterGuest.name = "Friend";
@@ -388,7 +388,7 @@ private Q_SLOTS:
     // The new sharer arrives today and stays until the last departure of the other guests.
     void addedSharerGetsDatesOfOtherGuests()
     {
-        auto stay = saveStay(makeStay(findFreeRoom("D"), "Host"));
+        auto stay = saveStay(createStayRecord(findFreeRoom("D"), "Host"));
         const auto addSharer = [&](const char *name, const QDateTime &mainGuestDeparture) {
             auto changedStay = stay;
             changedStay.masterBase.arr = changedStay.masterBase.arr.addDays(-3);
@@ -429,7 +429,7 @@ private Q_SLOTS:
 
     void lostReplyAddsSharerOnce()
     {
-        const auto loaded = saveStay(makeStay(findFreeRoom(), "Host"));
+        const auto loaded = saveStay(createStayRecord(findFreeRoom(), "Host"));
         auto stay = loaded;
         stay.masterLiveList.append(StayDesk::newSharer(stay));
         stay.masterLiveList.first().masterGuest.name = "Co-guest";
@@ -446,7 +446,7 @@ private Q_SLOTS:
 
     void concurrentStayChangesAreMerged()
     {
-        const auto loaded = saveStay(makeStay(findFreeRoom("D"), "Shared"));
+        const auto loaded = saveStay(createStayRecord(findFreeRoom("D"), "Shared"));
         auto theirs = loaded, ours = loaded;
         theirs.masterBase.rmno = findFreeRoom("D");
         theirs.masterBase.remark = "wants a quiet room";
@@ -478,7 +478,7 @@ private Q_SLOTS:
     // The payment is posted but the reply is lost. Then another amount is typed.
     void changedAmountAfterLostReplyIsNotPaidTwice()
     {
-        const auto stay = saveStay(makeStay(findFreeRoom(), "Payer"));
+        const auto stay = saveStay(createStayRecord(findFreeRoom(), "Payer"));
         Deposits::Payment payment;
         payment.code.code = "9000";
         payment.code.arrangeCode = "98";
@@ -515,7 +515,7 @@ private Q_SLOTS:
 
     void lostReplyHoldsAmountOnce()
     {
-        const auto stay = saveStay(makeStay(findFreeRoom("D"), "Card"));
+        const auto stay = saveStay(createStayRecord(findFreeRoom("D"), "Card"));
         Deposits::Payment payment;
         payment.code.code = "9120";
         payment.amount = 1000.5;
@@ -549,7 +549,7 @@ private Q_SLOTS:
 
     void aLaterDepartureAddsNights()
     {
-        auto stay = saveStay(makeStay(findFreeRoom(), "Longer"));
+        auto stay = saveStay(createStayRecord(findFreeRoom(), "Longer"));
         const auto formerDeparture = stay.masterBase.dep;
         stay.masterBase.dep = formerDeparture.addDays(2);
         stay.stayRsvRate = createAddedNights(formerDeparture, stay.masterBase.dep, 250.5);

@@ -43,7 +43,7 @@ class CallTest : public QObject
     QByteArray rawReply; // the whole HTTP reply, sent instead of `result` if set
 
     // Waits until the call succeeds or fails. Returns the fault, if any.
-    std::optional<Fault> waitForOutcome(const std::function<void(Callback<> done, Callback<Fault> failed)> &call)
+    std::optional<Fault> runAndGetFault(const std::function<void(Callback<> done, Callback<Fault> failed)> &call)
     {
         std::optional<std::optional<Fault>> outcome;
         call({this, [&] { outcome.emplace(); }}, {this, [&](const Fault &fault) { outcome.emplace(fault); }});
@@ -53,13 +53,13 @@ class CallTest : public QObject
     }
     std::optional<Fault> listBeds()
     {
-        return waitForOutcome([this](const auto &done, const auto &failed) {
+        return runAndGetFault([this](const auto &done, const auto &failed) {
             BedFacade::listBeds({2, 9}, {}, {this, [done](const QList<Bed> &) { done(); }}, failed);
         });
     }
     std::optional<Fault> makeBed()
     {
-        return waitForOutcome([](const auto &done, const auto &failed) { BedFacade::makeBed(done, failed); });
+        return runAndGetFault([](const auto &done, const auto &failed) { BedFacade::makeBed(done, failed); });
     }
 
 private Q_SLOTS:
@@ -205,7 +205,7 @@ private Q_SLOTS:
         for (const auto &[name, options, requests] : operations) {
             truncatedReplies = 1;
             server.requestCount = 0;
-            waitForOutcome([name = name, options = options](const auto &done, const auto &failed) {
+            runAndGetFault([name = name, options = options](const auto &done, const auto &failed) {
                 Service::send({"beds", name, options, {}, {}, done, failed, {}});
             });
             QCOMPARE(server.requestCount, requests);
@@ -343,7 +343,7 @@ private Q_SLOTS:
         for (const bool isSessionResumed : {true, false}) {
             result = QVariant::fromValue(lost);
             server.requestCount = 0;
-            const auto fault = waitForOutcome([&](const auto &done, const auto &failed) {
+            const auto fault = runAndGetFault([&](const auto &done, const auto &failed) {
                 BedFacade::makeBed(done, failed);
                 if (isSessionResumed)
                     Service::resumeSession();

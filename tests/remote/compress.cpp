@@ -17,7 +17,7 @@ class CompressTest : public QObject
     }
 
 private Q_SLOTS:
-    void sessionHeaderIsEncoded()
+    void compressedTextIsRestored()
     {
         QCOMPARE(SimpleBytesCompress::compressUtf8({}).toHex(), "789c030000000001");
         const QString text = QStringLiteral("旅客").repeated(10000);

@@ -24,7 +24,7 @@ private Q_SLOTS:
         const auto answer =
             amf::unpack(amf::packReply(request, QVariantList{"one", "two"}), QVariant::fromValue(expected));
         QCOMPARE(answer.error, QString());
-        QVERIFY(!answer.isError());
+        QVERIFY(!answer.isErrorReply());
         QCOMPARE(answer.target, "/1/onResult");
         const auto receivedReply = answer.message.value<AcknowledgeMessage>();
         QCOMPARE(receivedReply.correlationId, "A1");
@@ -35,7 +35,7 @@ private Q_SLOTS:
         error.faultCode = QStringLiteral("Server.Processing");
         error.extendedData = {{"from", "VY"}};
         const auto fault = amf::unpack(amf::packReply(request, QVariant::fromValue(error)));
-        QVERIFY(fault.isError());
+        QVERIFY(fault.isErrorReply());
         QCOMPARE(fault.message.value<ErrorMessage>().faultCode, "Server.Processing");
         QCOMPARE(fault.message.value<ErrorMessage>().extendedData, error.extendedData);
     }

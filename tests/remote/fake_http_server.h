@@ -18,7 +18,7 @@ public:
         listen(QHostAddress::LocalHost);
         connect(this, &QTcpServer::newConnection, this, [this] {
             auto *socket = nextPendingConnection();
-            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { read(socket); });
+            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { handleRequest(socket); });
         });
     }
     QString url(const QString &path) const
@@ -33,7 +33,7 @@ public:
     }
 
 private:
-    void read(QTcpSocket *socket)
+    void handleRequest(QTcpSocket *socket)
     {
         const auto received = socket->peek(1 << 20);
         const auto head = received.first(qMax(0, received.indexOf("\r\n\r\n")));

@@ -9,7 +9,7 @@ class RemoteConnTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void endpointChangeReloadsOverrides()
+    void endpointChangeReloadsServiceSettings()
     {
         using namespace RemoteConn;
         url = QStringLiteral("http://hotel/");

@@ -19,9 +19,9 @@ class AccountActionsTest : public QObject
 
     QTemporaryDir folder;
 
-    static FolioView makeFolioView(const char *sta, const char *kind = "F")
+    static ShownFolio makeFolioView(const char *sta, const char *kind = "F")
     {
-        FolioView view;
+        ShownFolio view;
         view.stay.masterBase.id = view.stay.masterBase.masterId = 10001;
         view.stay.masterBase.rsvId = 9001;
         view.stay.masterBase.sta = sta;
@@ -37,14 +37,14 @@ class AccountActionsTest : public QObject
         line.closeId = closeId;
         return line;
     }
-    static bool offersActions(const FolioView &view, const char *actions)
+    static bool offersActions(const ShownFolio &view, const char *actions)
     {
         const auto usableActions = ::enabledActions(accountActions(), view);
         const auto expectedActions = QString(actions).split(' ');
         return std::all_of(expectedActions.begin(), expectedActions.end(),
                            [&](const QString &name) { return usableActions.contains(name); });
     }
-    static bool hidesActions(const FolioView &view, const char *actions)
+    static bool hidesActions(const ShownFolio &view, const char *actions)
     {
         const auto usableActions = ::enabledActions(accountActions(), view);
         const auto hiddenActions = QString(actions).split(' ');
@@ -80,8 +80,8 @@ private Q_SLOTS:
         QVERIFY(offersActions(archivedStay, "print_bills folio_back"));
         QVERIFY(hidesActions(makeFolioView("O", "H"), changingActions)); // a closed house account
         QVERIFY(offersActions(makeFolioView("I", "H"), "folio_post settle_room"));
-        QVERIFY(hidesActions(FolioView(), changingActions));
-        QVERIFY(hidesActions(FolioView(), "print_bills invoice"));
+        QVERIFY(hidesActions(ShownFolio(), changingActions));
+        QVERIFY(hidesActions(ShownFolio(), "print_bills invoice"));
         QVERIFY2(offersActions(makeFolioView("O"), "folio_post settle_room"),
                  "late charges can be posted after check-out");
 
@@ -128,7 +128,7 @@ private Q_SLOTS:
 
     // Enter confirms an early check-out only if the guest is alone. Other guests of the room or of linked rooms would
     // have to leave, too.
-    void singleGuestIsDetected()
+    void guestWithoutSharersIsDetected()
     {
         const auto singleGuest = makeFolioView("I");
         auto coGuest = singleGuest, couple = singleGuest, linkedRooms = singleGuest, otherRoom = singleGuest;
@@ -191,7 +191,7 @@ private Q_SLOTS:
             PaymentForm payment;
             payment.isCheckOut = guestsLeave;
             payment.setBeforeArrival(isReserved);
-            payment.startPayment(purpose, amount);
+            payment.resetForNewPayment(purpose, amount);
             return payment.paymentCode().code;
         };
         const auto clean = qScopeGuard([] { clearCodeTables(); });
@@ -218,10 +218,10 @@ private Q_SLOTS:
     // would be a refund, so it is cleared.
     void changingDepositTypeClearsRefundAmount()
     {
-        PaymentForm payment(FormLayout::wide, PaymentForm::WithVoucher);
+        PaymentForm payment(FormLayout::wideMeasures, PaymentForm::WithVoucher);
         auto *amount = payment.findChild<NumericTextinput *>();
         for (const auto &[typed, expected] : {std::pair(-100, 0), {250, 250}}) {
-            payment.startPayment(PaymentForm::Hold);
+            payment.resetForNewPayment(PaymentForm::Hold);
             amount->setValue(typed);
             payment.setInAuth(false);
             QCOMPARE(payment.amount(), Money(expected));
@@ -241,7 +241,7 @@ private Q_SLOTS:
         QVERIFY(QTest::qWaitForWindowActive(&window));
         int paymentCount = 0;
         connect(payButton, &QPushButton::clicked, &window, [&] { ++paymentCount; });
-        payment->startPayment(PaymentForm::Settlement, 158);
+        payment->resetForNewPayment(PaymentForm::Settlement, 158);
         payment->focusAmountIgnoringEnter();
         for (const int expected : {0, 1}) {
             for (int i = 0; i < 2; ++i)

@@ -15,7 +15,7 @@ class AuditStepsTest : public QObject
     std::unique_ptr<QWidget> step;
 
     // Selects the first guest who hasn't arrived.
-    QPushButton *noShowButton()
+    QPushButton *openPageWithNoShowButton()
     {
         step.reset(createAuditStepPage("arrivals", {}));
         step->show();
@@ -31,14 +31,14 @@ class AuditStepsTest : public QObject
 private Q_SLOTS:
     // Right after the night audit, the list contains the guests who are expected for the coming night. They can't be
     // marked as no-shows yet.
-    void arrivalsAreNotLateBeforeNoon()
+    void noShowIsDisabledBeforeNoon()
     {
         const QTemporaryDir folder;
         const auto hotel = startHotelAndLogIn(folder.path());
         QVERIFY(hotel);
         for (const int day : {1, -1}) { // the result doesn't depend on the time of day
             DateUtils::bizDate = DateUtils::serverTime().date().addDays(day).startOfDay();
-            const auto *button = noShowButton();
+            const auto *button = openPageWithNoShowButton();
             QVERIFY(button);
             QCOMPARE(button->isEnabled(), day < 0);
         }
@@ -53,7 +53,7 @@ private Q_SLOTS:
         DateUtils::bizDate = DateUtils::serverTime().date().addDays(-1).startOfDay();
         for (const auto &[heldUntil, defaultAnswer] : {std::pair("-1 hour", "yesLabel"), {"+1 hour", "noLabel"}}) {
             hotel->store.run("update master_base set cutoff_date = datetime('now', 'localtime', ?)", {heldUntil});
-            auto *button = noShowButton();
+            auto *button = openPageWithNoShowButton();
             QVERIFY(button);
             button->click();
             const auto *question = step->findChild<TheAlert *>();

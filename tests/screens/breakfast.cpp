@@ -218,9 +218,9 @@ private Q_SLOTS:
 
     void pointsAreDeductedFromGuestsCard()
     {
-        QList<PointPayment> payments;
-        promptPointPayment("210", {"M10010"}, false, {this, [&](const PointPayment &payment) { payments += payment; }},
-                           {});
+        QList<MealPayment> payments;
+        promptMealPayment("210", {"M10010"}, false, {this, [&](const MealPayment &payment) { payments += payment; }},
+                          {});
         auto *dialog = window.findChild<FormDialog *>();
         QVERIFY(dialog);
         for (const auto &[card, points] :

@@ -26,28 +26,28 @@ class GuestIdentityTest : public QObject
     RoomGuests *guests = nullptr;
     DocumentScanner *scanner = nullptr;
     QLineEdit *idNoField = nullptr;
-    int shownGuest = 0;
+    int shownGuestIndex = 0;
 
     void openForm(const FMasterDto &record, RoomGuests::Options options = {})
     {
         form = std::make_unique<QWidget>(&window);
         stay = std::make_unique<ShownStay>();
         options.writeInputToGuests = [] {};
-        options.currentGuestIndex = [this] { return shownGuest; };
-        shownGuest = 0;
+        options.currentGuestIndex = [this] { return shownGuestIndex; };
+        shownGuestIndex = 0;
         scanner = new DocumentScanner;
         scanner->setParent(form.get());
         guests = new RoomGuests(form.get(), *stay, scanner, options);
         idNoField = new QLineEdit(form.get());
-        guests->connectFields(idNoField, new CardNumberInput(form.get()), [this] { return shownGuest; });
+        guests->connectFields(idNoField, new CardNumberInput(form.get()), [this] { return shownGuestIndex; });
         form->show();
         stay->replaceRecord(record);
     }
-    MasterGuest &person() { return guests->at(shownGuest).masterGuest; }
+    MasterGuest &person() { return guests->at(shownGuestIndex).masterGuest; }
     void typeName(const QString &typed)
     {
         person().name = typed;
-        guests->handleNameEdited(shownGuest);
+        guests->handleNameEdited(shownGuestIndex);
     }
     void typeIdNo(const QString &typed)
     {
@@ -89,7 +89,7 @@ class GuestIdentityTest : public QObject
             60000);
     }
     void waitForReplies() { QTest::qWait(300); }
-    static FMasterDto makeStay(const char *sta, const QString &name, const QString &idNo)
+    static FMasterDto createStayRecord(const char *sta, const QString &name, const QString &idNo)
     {
         auto stay = DataUtil::generateInitFMasterDto();
         stay.masterBase.id = stay.masterBase.masterId = 7;
@@ -147,7 +147,7 @@ private Q_SLOTS:
     {
         QFETCH(bool, isRead);
         NoticeBar bar(&window);
-        openForm(makeStay(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
+        openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         typeName("Li Wei");
         if (isRead)
             guests->applyCard(guests->at(0), *callAndWait(CardFacadeService::findPersonWithCardByCardNo,
@@ -171,7 +171,7 @@ private Q_SLOTS:
         record.masterGuest.race = "HA";
         openForm(record, {.isOneLinePerGuest = true});
         QVERIFY(guests->addGuest());
-        shownGuest = 1;
+        shownGuestIndex = 1;
         ScannedGuest document;
         document.name = "KIM YUNA";
         document.idType = "02";
@@ -198,12 +198,12 @@ private Q_SLOTS:
         auto record = DataUtil::generateInitFMasterDto();
         record.isTray = true;
         record.masterGuest.name = "Main";
-        auto sharer = makeStay(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678");
+        auto sharer = createStayRecord(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678");
         sharer.masterBase.id = 0;
         sharer.masterBase.memberNo = "V90";
         record.masterLiveList = {sharer};
         openForm(record, {.isOneLinePerGuest = true});
-        shownGuest = 1;
+        shownGuestIndex = 1;
         waitForReplies();
         QVERIFY(answerAndCheckSave());
         QCOMPARE(person().sex + person().nation + person().mobile, "1SG13800001111");
@@ -217,7 +217,7 @@ private Q_SLOTS:
 
     void correctedBookerNameKeepsBooker()
     {
-        openForm(makeStay(StaySta::RESERVED.data(), "Wang Fan", "P100"),
+        openForm(createStayRecord(StaySta::RESERVED.data(), "Wang Fan", "P100"),
                  {.checksInOnSave = true, .isMultiRoomBooker = [](const QString &name) { return name == "Wang Fan"; }});
         waitForReplies();
         typeName("Wang Fang");
@@ -229,7 +229,7 @@ private Q_SLOTS:
 
     void guestReplacesBookerWithoutConfirmation()
     {
-        openForm(makeStay(StaySta::RESERVED.data(), "Wang Fan", "P100"),
+        openForm(createStayRecord(StaySta::RESERVED.data(), "Wang Fan", "P100"),
                  {.checksInOnSave = true, .isMultiRoomBooker = [](const QString &name) { return name == "Wang Fan"; }});
         waitForReplies();
         typeName("Ben Berg");
@@ -249,8 +249,8 @@ private Q_SLOTS:
     void swappedNumbersCanBeCorrected()
     {
         QFETCH(bool, isRead);
-        auto record = makeStay(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
-        auto sharer = makeStay(StaySta::IN_HOUSE.data(), "Wang Xiaoming", "P300");
+        auto record = createStayRecord(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
+        auto sharer = createStayRecord(StaySta::IN_HOUSE.data(), "Wang Xiaoming", "P300");
         sharer.masterBase.id = 8;
         sharer.masterGuest.mobile = "13800002222";
         sharer.masterGuest.birth = QDate(1990, 1, 2).startOfDay();
@@ -266,7 +266,7 @@ private Q_SLOTS:
             waitForReplies();
         };
         scanCorrectDocument("BERG BEN", "P300", QDate(1990, 1, 2));
-        shownGuest = isRead ? 0 : 1;
+        shownGuestIndex = isRead ? 0 : 1;
         scanCorrectDocument("WANG XIAOMING", "P301", QDate(1980, 1, 2));
         QVERIFY(answerAndCheckSave());
         const auto summaryOf = [this](int guest) {
@@ -281,15 +281,15 @@ private Q_SLOTS:
     {
         const auto inHouse = hotel->store.cell("select max(id) from master_base where sta = 'I'");
         hotel->store.run("update master_guest set id_no = 'P302' where id = " + inHouse.toString());
-        auto record = makeStay(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
-        auto sharer = makeStay(StaySta::IN_HOUSE.data(), "Cy Cole", "P302");
+        auto record = createStayRecord(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
+        auto sharer = createStayRecord(StaySta::IN_HOUSE.data(), "Cy Cole", "P302");
         sharer.masterBase.id = inHouse.toDouble();
         record.masterLiveList = {sharer};
         openForm(record);
         typeIdNo("P302");
         waitForReplies();
         QCOMPARE(QByteArray(guests->validateGuest(0).text), "number_of_sharer");
-        shownGuest = 1;
+        shownGuestIndex = 1;
         typeIdNo("P301");
         waitForReplies();
         QCOMPARE(guests->validateGuest(0).field, nullptr);
@@ -297,8 +297,8 @@ private Q_SLOTS:
 
     void documentGoesToGuestOfSameName()
     {
-        auto record = makeStay(StaySta::RESERVED.data(), "Mr Berg", "");
-        auto sharer = makeStay(StaySta::RESERVED.data(), "Kim Yuna", "");
+        auto record = createStayRecord(StaySta::RESERVED.data(), "Mr Berg", "");
+        auto sharer = createStayRecord(StaySta::RESERVED.data(), "Kim Yuna", "");
         sharer.masterBase.id = 8;
         record.masterLiveList = {sharer};
         openForm(record);
@@ -306,7 +306,7 @@ private Q_SLOTS:
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         QCOMPARE(assignedDocuments.value(0).value(0), 1);
         QCOMPARE(person().name + person().idNo + person().mobile, "Mr Berg13800001111");
-        shownGuest = 1;
+        shownGuestIndex = 1;
         scanDocument(makeDocument("BERG BEN", "P200"));
         QCOMPARE(person().name + person().idNo, "KIM YUNAM12045678");
         QCOMPARE(guests->at(0).masterGuest.idNo + guests->at(0).masterGuest.mobile, "P20013800001111");
@@ -350,7 +350,7 @@ private Q_SLOTS:
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "张伟陈静");
 
         // The user has added an empty line for a second guest. The scanned document is assigned to this line.
-        openForm(makeStay(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
+        openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         QVERIFY(guests->addGuest());
         scanDocument(makeDocument("BERG BEN", "P200"));
         QCOMPARE(person().name + guests->at(1).masterGuest.name, "Zhang SanBERG BEN");
@@ -380,7 +380,7 @@ private Q_SLOTS:
         QFETCH(QByteArray, sta);
         QFETCH(bool, isRead);
         const auto openFormWithGuest = [&] {
-            openForm(sta.isEmpty() ? DataUtil::generateInitFMasterDto() : makeStay(sta, "Zhang San", "P100"));
+            openForm(sta.isEmpty() ? DataUtil::generateInitFMasterDto() : createStayRecord(sta, "Zhang San", "P100"));
             if (isRead)
                 scanDocument(makeDocument("Zhang San", "P100"));
             else if (sta.isEmpty()) {
@@ -431,15 +431,15 @@ private Q_SLOTS:
         }
         // A reservation without edits needs no save before its check-in. But if the user hasn't decided about a scanned
         // document, the check-in has to wait for the save, which asks.
-        openForm(makeStay(StaySta::RESERVED.data(), "KIM YUNA", "M12045678"));
+        openForm(createStayRecord(StaySta::RESERVED.data(), "KIM YUNA", "M12045678"));
         QSignalSpy saveRequests(stay.get(), &ShownStay::saveRequested);
         bool isAllowed = false;
-        stay->runWhenSaved({form.get(), [&] { isAllowed = true; }});
+        stay->saveThenRun({form.get(), [&] { isAllowed = true; }});
         QVERIFY(std::exchange(isAllowed, false) && !stay->isChanged());
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(visibleButton("add_one_house"));
         removeScanNotice();
-        stay->runWhenSaved({form.get(), [&] { isAllowed = true; }});
+        stay->saveThenRun({form.get(), [&] { isAllowed = true; }});
         QVERIFY(!isAllowed && saveRequests.count() == 1);
         // The user leaves the form without a decision about the document. A notice remains, and the next save of the
         // form asks again.
@@ -479,7 +479,7 @@ private Q_SLOTS:
         QCOMPARE(person().name, "Bill Gray");
         // The user types a new name over that of a known guest, whose new document is then scanned. The known guest can
         // be added as a sharer.
-        openForm(makeStay(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
+        openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", "P100"));
         typeName("Zhou Min");
         Q_EMIT scanner->documentScanned(makeDocument("ZHANG SAN", "P101"));
         QTRY_VERIFY(visibleButton("add_one_house"));
@@ -494,7 +494,7 @@ private Q_SLOTS:
         QTRY_VERIFY(visibleButton("yesLabel"));
         QVERIFY(answerAndCheckSave());
         // A document is scanned twice. After the user has discarded it once, the save doesn't ask about it again.
-        openForm(makeStay(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678"));
+        openForm(createStayRecord(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
         QTRY_VERIFY(visibleButton("add_one_house"));
         scanDocument(makeDocument("BERG BEN", "P200"));
@@ -507,7 +507,7 @@ private Q_SLOTS:
         openForm(DataUtil::generateInitFMasterDto());
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         Q_EMIT scanner->documentScanned(makeDocument("BERG BEN", "P200"));
-        const auto saved = makeStay(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678");
+        const auto saved = createStayRecord(StaySta::IN_HOUSE.data(), "KIM YUNA", "M12045678");
         guests->handleSaved(saved);
         stay->replaceRecord(saved);
         QTRY_VERIFY(visibleButton("yesLabel") && !visibleButton("add_one_house"));
@@ -545,19 +545,19 @@ private Q_SLOTS:
     void documentDuringCheckInNeedsConfirmation()
     {
         const RoomGuests::Options options{
-            .findRoomSwitch = [](const ScannedGuest &document, const QString &) -> std::function<void()> {
+            .makeRoomSwitcher = [](const ScannedGuest &document, const QString &) -> std::function<void()> {
                 return document.name == u"KIM MINA" ? [] {} : std::function<void()>();
             },
             .isSequentialScan = true};
         for (const auto &[name, answer, expectedNames] : {std::tuple("KIM MINA", "", "Lake Tours"),
                                                           {"BERG BEN", "yesLabel", "BERG BEN"},
                                                           {"BERG BEN", "add_one_house", "Lake Tours, BERG BEN"}}) {
-            openForm(makeStay(StaySta::RESERVED.data(), "Lake Tours", ""), options);
+            openForm(createStayRecord(StaySta::RESERVED.data(), "Lake Tours", ""), options);
             auto *question = TheAlert::show("Under this name?");
             Q_EMIT scanner->documentScanned(makeDocument(name, "P200"));
             auto inputPause = TypeAhead::pauseInput(form.get());
             question->dismiss();
-            guests->keepNamedGuests();
+            guests->requireReplacementConfirmation();
             QVERIFY(answerAndCheckSave(*answer ? answer : nullptr));
             QStringList names;
             for (int i = 0; i < guests->count(); ++i)
@@ -572,9 +572,9 @@ private Q_SLOTS:
         auto passport = makeDocument("BERG BEN", "P200");
         passport.country = "US";
         const auto newStay = DataUtil::generateInitFMasterDto();
-        auto namelessStay = makeStay(StaySta::IN_HOUSE.data(), "", "");
+        auto namelessStay = createStayRecord(StaySta::IN_HOUSE.data(), "", "");
         namelessStay.masterGuest.nation = "CN";
-        auto agencyBooking = makeStay(StaySta::RESERVED.data(), "Lake Tours", ""), namedBooking = agencyBooking;
+        auto agencyBooking = createStayRecord(StaySta::RESERVED.data(), "Lake Tours", ""), namedBooking = agencyBooking;
         agencyBooking.masterGuest.language = "";
         namedBooking.masterGuest.name = "Ben Berg";
         namedBooking.masterGuest.language = "K";
@@ -587,7 +587,7 @@ private Q_SLOTS:
         }
         // The reservation contains only the guest's name. When the user enters the country at the check-in, the
         // language is derived from it.
-        auto stayWithoutCountry = makeStay(StaySta::RESERVED.data(), "Ben Berg", "");
+        auto stayWithoutCountry = createStayRecord(StaySta::RESERVED.data(), "Ben Berg", "");
         stayWithoutCountry.masterGuest.nation = stayWithoutCountry.masterGuest.language = "";
         openForm(stayWithoutCountry);
         person().nation = "US";
@@ -599,7 +599,7 @@ private Q_SLOTS:
         person().language = "K";
         scanDocument(passport);
         QVERIFY(guests->addGuest());
-        shownGuest = 1;
+        shownGuestIndex = 1;
         typeName("陈静");
         person().nation = "CN";
         guests->handleCountryEdited(1);
@@ -610,9 +610,9 @@ private Q_SLOTS:
     // number is still recognised as a national ID, and its wrong last digit is reported.
     void nationalIdNumberIsValidated()
     {
-        openForm(makeStay(StaySta::IN_HOUSE.data(), "Ben Berg", "P301"));
+        openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Ben Berg", "P301"));
         QVERIFY(guests->addGuest());
-        shownGuest = 1;
+        shownGuestIndex = 1;
         person().sex = "2";
         typeName("陈静");
         typeIdNo("990101198803121220"); // the correct last digit is 6
@@ -639,7 +639,7 @@ private Q_SLOTS:
     // while the error message is open belongs to this room.
     void documentDuringRefusedSaveGoesToNextRoom()
     {
-        openForm(makeStay(StaySta::RESERVED.data(), "KIM YUNA", ""),
+        openForm(createStayRecord(StaySta::RESERVED.data(), "KIM YUNA", ""),
                  {.isSaving = [] { return true; }, .isSequentialScan = true});
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         auto inputPause = TypeAhead::pauseInput(form.get());
@@ -652,7 +652,7 @@ private Q_SLOTS:
         QCOMPARE(guests->count(), 2);
         QCOMPARE(guests->at(1).masterGuest.name, "KIM MINA");
         guests->handleSaved(guests->at(0));
-        auto nextStay = makeStay(StaySta::RESERVED.data(), "", "");
+        auto nextStay = createStayRecord(StaySta::RESERVED.data(), "", "");
         nextStay.masterBase.id = 8;
         stay->replaceRecord(nextStay);
         QTRY_COMPARE(person().name, "BERG BEN");
@@ -660,8 +660,8 @@ private Q_SLOTS:
 
     void swappedSharersKeepTheirData()
     {
-        auto record = makeStay(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
-        auto sharer = makeStay(StaySta::IN_HOUSE.data(), "Wang Xiaoming", "P300");
+        auto record = createStayRecord(StaySta::IN_HOUSE.data(), "Ben Berg", "P301");
+        auto sharer = createStayRecord(StaySta::IN_HOUSE.data(), "Wang Xiaoming", "P300");
         sharer.masterBase.id = 8;
         record.masterLiveList = {sharer};
         openForm(record);
@@ -673,11 +673,11 @@ private Q_SLOTS:
 
     void bookerKeepsPhoneWhenScannedSecond()
     {
-        openForm(makeStay(StaySta::RESERVED.data(), "Kim Yuna", ""));
+        openForm(createStayRecord(StaySta::RESERVED.data(), "Kim Yuna", ""));
         scanDocument(makeDocument("BERG BEN", "P200"));
         QCOMPARE(person().mobile, "");
         QVERIFY(guests->addGuest());
-        shownGuest = 1;
+        shownGuestIndex = 1;
         scanDocument(makeDocument("KIM YUNA", "M12045678"));
         QCOMPARE(person().name + person().idNo + person().mobile, "KIM YUNAM1204567813800001111");
         scanDocument(makeDocument("LI WEI", "P201"));
@@ -686,7 +686,7 @@ private Q_SLOTS:
         // Another person's document is scanned by mistake and replaces the booker. When the booker's own document is
         // scanned, the booker gets the phone number of the reservation back.
         for (const auto *booked : {"Kim Yuna", "Ms Kim"}) {
-            openForm(makeStay(StaySta::RESERVED.data(), booked, ""));
+            openForm(createStayRecord(StaySta::RESERVED.data(), booked, ""));
             scanDocument(makeDocument("BERG BEN", "P200"));
             scanDocument(makeDocument("KIM YUNA", "M12045678"));
             visibleButton("yesLabel")->click();
@@ -700,7 +700,7 @@ private Q_SLOTS:
             passport.birth = QDate(1980, 3, 5);
             return passport;
         };
-        openForm(makeStay(StaySta::RESERVED.data(), "Mr Smith", ""));
+        openForm(createStayRecord(StaySta::RESERVED.data(), "Mr Smith", ""));
         scanDocument(makeSmithPassport("SMITH MARY", "P500", "2"));
         QCOMPARE(person().name + person().mobile, "SMITH MARY");
         scanDocument(makeSmithPassport("SMITH JOHN", "P501", "1"));
@@ -712,7 +712,7 @@ private Q_SLOTS:
     // has a passport number.
     void replacementRequiresSexAndCountry()
     {
-        openForm(makeStay(StaySta::RESERVED.data(), "Wang Fan", "P100"));
+        openForm(createStayRecord(StaySta::RESERVED.data(), "Wang Fan", "P100"));
         typeName("Ben Berg");
         waitForReplies();
         QVERIFY(answerAndCheckSave());
@@ -726,7 +726,7 @@ private Q_SLOTS:
 
     void numberBeforeNameReplacesGuest()
     {
-        openForm(makeStay(StaySta::IN_HOUSE.data(), "Zhang San", ""));
+        openForm(createStayRecord(StaySta::IN_HOUSE.data(), "Zhang San", ""));
         typeIdNo("P200");
         waitForReplies();
         typeName("Li Wei");

@@ -51,7 +51,7 @@ private Q_SLOTS:
         QFETCH(bool, openOnly);
         QFETCH(QString, auditTags);
         QFETCH(QString, enabled);
-        ReceivableView view;
+        ShownReceivable view;
         view.account.id = "801";
         view.account.sta = sta;
         view.isLoaded = true;

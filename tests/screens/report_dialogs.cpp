@@ -64,7 +64,7 @@ class ReportDialogsTest : public QObject
         dialog->defaultButton()->click();
         // Some dialogs query the server before they close.
         (void)QTest::qWaitFor([&] { return answer || Service::num() == 0; }, 20000);
-        Popup::closeAll();
+        Popup::closeAllPopups();
         QStringList texts;
         if (answer)
             for (auto i = answer->begin(); i != answer->end(); ++i)
@@ -297,7 +297,7 @@ private Q_SLOTS:
             QTest::keyClick(QApplication::focusWidget(), key);
         QTest::mouseClick(dialog->defaultButton(), Qt::LeftButton);
         QVERIFY(dialog->isVisible());
-        Popup::closeAll();
+        Popup::closeAllPopups();
     }
 
     void everyCaptionHasAText()

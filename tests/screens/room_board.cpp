@@ -7,8 +7,8 @@
 #include "screens/profiles/company_input.h"
 #include "screens/rooms/board/chart_container.h"
 #include "screens/rooms/board/quick_booking_panel.h"
-#include "screens/rooms/board/room_change_panel.h"
 #include "screens/rooms/board/room_rate_editor.h"
+#include "screens/rooms/board/room_state_change_panel.h"
 #include "screens/rooms/board/room_status_view.h"
 #include "screens/rooms/board/room_tool_tip.h"
 #include "ui/dates/date_field.h"
@@ -81,7 +81,7 @@ private Q_SLOTS:
         chart.resize(600, 400);
         RoomStaClass style;
         RoomBoard::clampTileSizes(style);
-        chart.setRoomStaClass(style);
+        chart.setTileStyle(style);
         QList<RealTimeRoomSta> rooms;
         for (const auto *number : {"205", "206", "305", "503", "810", "2051", "8-02"}) {
             RealTimeRoomSta room;
@@ -105,13 +105,13 @@ private Q_SLOTS:
 
     void roomNumberMayContainBlank()
     {
-        RoomChangePanel panel([](const QString &typed) {
+        RoomStateChangePanel panel([](const QString &typed) {
             const QStringList rooms{"101", "B 12", "B 13"};
             return rooms.value(rooms.indexOf(typed.toUpper()));
         });
         panel.openForChange(*RoomChanges::find("C"));
         QStringList enteredRooms;
-        connect(&panel, &RoomChangePanel::roomNumbersEdited, this,
+        connect(&panel, &RoomStateChangePanel::roomNumbersEdited, this,
                 [&](const QStringList &rooms) { enteredRooms = rooms; });
         QTest::keyClicks(panel.findChild<QLineEdit *>(), "101 b 12 B 13, 101 900 901");
         QCOMPARE(enteredRooms.join(u'|'), "101|B 12|B 13|900|901");
@@ -121,7 +121,7 @@ private Q_SLOTS:
     // the room isn't sold on the wrong days.
     void roomIsClosedForChosenPeriod()
     {
-        RoomChangePanel panel([](const QString &) { return QString(); });
+        RoomStateChangePanel panel([](const QString &) { return QString(); });
         panel.openForChange(*RoomChanges::find("O"));
         QVERIFY(QTest::qWaitForWindowActive(&panel));
         const auto dateFields = panel.findChildren<DateField *>();

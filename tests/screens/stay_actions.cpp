@@ -13,7 +13,7 @@ class StayActionsTest : public QObject
 {
     Q_OBJECT
 
-    static FMasterDto makeStay(const QString &sta)
+    static FMasterDto createStayRecord(const QString &sta)
     {
         FMasterDto stay;
         stay.masterBase.id = stay.masterBase.masterId = 7;
@@ -23,7 +23,7 @@ class StayActionsTest : public QObject
     }
     static FMasterDto makeGuest(double id, double room, const QString &name, const QString &sta = "I")
     {
-        auto guest = makeStay(sta);
+        auto guest = createStayRecord(sta);
         guest.masterBase.id = id;
         guest.masterBase.masterId = room;
         guest.masterGuest.name = name;
@@ -82,7 +82,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, sta);
         QFETCH(QString, change);
-        auto row = QVariant::fromValue(makeStay(sta));
+        auto row = QVariant::fromValue(createStayRecord(sta));
         const auto text = change.section(u'=', 1);
         if (!change.isEmpty())
             setValue(row, change.section(u'=', 0, 0).toLatin1(), text.toInt() > 0 ? QVariant(text.toDouble()) : text);
@@ -100,7 +100,7 @@ private Q_SLOTS:
     // The question before a cancellation mentions the deposits, but not those of guests who are already in the house.
     void cancellationMentionsDeposits()
     {
-        auto reservation = makeStay("R");
+        auto reservation = createStayRecord("R");
         reservation.masterBase.rsvId = 7;
         reservation.masterBase.pay = 300;
         for (const auto *sta : {"R", "I"}) {
@@ -136,7 +136,7 @@ private Q_SLOTS:
         ShownStay shown;
         const auto list = rentalList();
         const StayRecordListTile tile(shown, list);
-        DateUtils::setLastTimestamp(QDateTime::currentMSecsSinceEpoch());
+        DateUtils::setServerTimestamp(QDateTime::currentMSecsSinceEpoch());
         QVERIFY(value(list.createPrefilledRow({}), "beginDatetime") !=
                 value(list.createPrefilledRow({}), "beginDatetime"));
     }

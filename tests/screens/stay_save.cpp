@@ -178,13 +178,13 @@ private Q_SLOTS:
         editedStay.masterLiveList << StayDesk::newSharer(loaded);
         editedStay.masterLiveList.last().masterGuest.name = "Liv Moe";
         (new StaySave(editedStay, loaded))->start();
-        QTRY_COMPARE(policeReportsOf("Liv Moe"), 1);
+        QTRY_COMPARE(countPoliceReports("Liv Moe"), 1);
         pendingFollowUp->checkStays();
         QTRY_COMPARE(hotel->store.cell("select count(*) from police_report where bizpoint = 'GUESTCHGIN' and accnt = ?",
                                        {id.toDouble()}),
                      1);
         QTest::qWait(300);
-        QCOMPARE(policeReportsOf("Liv Moe"), 1);
+        QCOMPARE(countPoliceReports("Liv Moe"), 1);
     }
 
     // A guest has booked two rooms, and both are checked in under the same name. The police get one report for this
@@ -266,7 +266,7 @@ private Q_SLOTS:
 
     // The user has opened a reservation instead of checking in a walk-in, whose companion isn't registered yet. The
     // notice about the companion disappears when a sharer with the same name is checked in.
-    void sharerIsFoundInReservedGuestsRoom()
+    void noticeStaysUntilSharerIsRegistered()
     {
         NoticeBar bar;
         const auto showsText = [&](const QString &text) {
@@ -304,7 +304,7 @@ private Q_SLOTS:
 
     // The reply to a check-in is lost, and the user doesn't react to the message. The program finds out by itself that
     // the guest was checked in, and runs the tasks that follow.
-    void followUpsRunWithoutUser()
+    void followUpsRunWithoutUserInput()
     {
         QWidget desk;
         desk.show();
@@ -324,7 +324,7 @@ private Q_SLOTS:
         QTRY_COMPARE(saved.size(), 1);
         QVERIFY(isInBackground);
         QTRY_VERIFY(!desk.findChild<TheAlert *>());
-        QTRY_COMPARE(policeReportsOf("Nora Holm"), 1);
+        QTRY_COMPARE(countPoliceReports("Nora Holm"), 1);
         QCOMPARE(hotel->store.cell("select count(*) from master_guest where name = 'Nora Holm'"), 1);
     }
 
@@ -352,7 +352,7 @@ private Q_SLOTS:
     }
 
     // A room was checked in without a name. The user then enters two guests, and the reply to this save is lost.
-    void lostReplyNamesBothGuestsOfSoldRoom()
+    void pendingRequestNamesBothGuests()
     {
         QWidget desk;
         desk.show();
@@ -374,8 +374,8 @@ private Q_SLOTS:
         QTRY_COMPARE(failed.size(), 1);
         QCOMPARE(PendingRequest::find("sharers " + id.toString())->text, "501 Kari Lunde, Per Lunde");
         clickButton(desk, "close_label");
-        QTRY_COMPARE(policeReportsOf("Kari Lunde"), 1);
-        QTRY_COMPARE(policeReportsOf("Per Lunde"), 1);
+        QTRY_COMPARE(countPoliceReports("Kari Lunde"), 1);
+        QTRY_COMPARE(countPoliceReports("Per Lunde"), 1);
     }
 
     // The reply to a check-in is lost, and a background check finds the saved stay. The form still shows the guest as
@@ -392,7 +392,7 @@ private Q_SLOTS:
         firstSave->start();
         QTRY_COMPARE(failed.size(), 1);
         clickButton(desk, "close_label");
-        QTRY_COMPARE(policeReportsOf("Runa Vik"), 1);
+        QTRY_COMPARE(countPoliceReports("Runa Vik"), 1);
         stay.masterBase.remark = "late";
         auto *secondSave = new StaySave(stay, {});
         QSignalSpy saved(secondSave, &StaySave::saved);
@@ -402,7 +402,7 @@ private Q_SLOTS:
                                    "where g.name = 'Runa Vik'"),
                  "late");
         QTest::qWait(300);
-        QCOMPARE(policeReportsOf("Runa Vik"), 1);
+        QCOMPARE(countPoliceReports("Runa Vik"), 1);
         hotel->store.run("update master_base set sta = 'O' where id in (select id from master_guest where name = "
                          "'Runa Vik')"); // frees one of the last rooms
     }
@@ -427,7 +427,7 @@ private Q_SLOTS:
         secondSave->start();
         QTRY_COMPARE(saved.size(), 1);
         QTRY_VERIFY(PendingTask::all("police/server").isEmpty());
-        QCOMPARE(policeReportsOf("Olga Lind"), 1);
+        QCOMPARE(countPoliceReports("Olga Lind"), 1);
     }
 
     // The user and a colleague have changed the same phone number. The colleague has also added an attachment, whose
@@ -596,7 +596,7 @@ private:
             }
         return false;
     }
-    QVariant policeReportsOf(const QString &name)
+    QVariant countPoliceReports(const QString &name)
     {
         return hotel->store.cell(
             "select count(*) from police_report join master_guest g on g.id = accnt where name = ?", {name});

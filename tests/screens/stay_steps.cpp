@@ -8,7 +8,7 @@
 #include "hotel/shared/shared_state.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "local/store/storage.h"
-#include "screens/checkin/one_page/walk_in_page.h"
+#include "screens/checkin/one_page/stay_page.h"
 #include "screens/checkin/quick/quick_guest_step.h"
 #include "screens/checkin/steps/guest_step.h"
 #include "screens/checkin/steps/master_client.h"
@@ -105,7 +105,7 @@ private Q_SLOTS:
         pricing = std::make_unique<Pricing>([this]() -> FMasterDto & { return *stay; });
         roomStep = std::make_unique<MasterStepContainer1>(stay, *pricing);
         connect(&stay, &ShownStay::replaced, this, [this] {
-            pricing->loadRecord(stay.loadedRecord());
+            pricing->setServerStay(stay.loadedRecord());
             roomStep->setPageValues();
         });
         roomStep->resize(800, 600);
@@ -118,9 +118,9 @@ private Q_SLOTS:
     void everyEditableFieldIsCompared()
     {
         RateFields rates(nullptr, stay, *pricing, "");
-        ResrvStep1 blocks(stay, *pricing, &rates);
-        const ResrvStep2 booking(stay, new BookerNames(stay));
-        const ResrvStep3 sales(stay, &rates);
+        BlocksStep blocks(stay, *pricing, &rates);
+        const BookerStep booking(stay, new BookerNames(stay));
+        const SalesStep sales(stay, &rates);
         const MasterStepContainer2 guests(stay);
         auto record = makeStayInHouse();
         const auto stayTables = roomStep->findChildren<FieldTable *>() + rates.findChildren<FieldTable *>() +
@@ -151,9 +151,9 @@ private Q_SLOTS:
     {
         ShownStay shown;
         Pricing prices([&]() -> FMasterDto & { return *shown; }, Pricing::ByGuestType);
-        WalkInPage page(shown, prices);
+        StayPage page(shown, prices);
         connect(&shown, &ShownStay::replaced, &page, [&] {
-            prices.loadRecord(shown.loadedRecord());
+            prices.setServerStay(shown.loadedRecord());
             page.setPageValues();
         });
         auto guest = DataUtil::generateInitFMasterDto();
@@ -214,7 +214,7 @@ private Q_SLOTS:
 
     // The reservation contains only the guest's name, which is valid. When a passport number is added, the country and
     // the sex are required, too.
-    void scannedDocumentShowsMissingFields()
+    void documentNumberRequiresSexAndCountry()
     {
         ShownStay named;
         MasterStepContainer2 guests(named);
@@ -280,7 +280,7 @@ private Q_SLOTS:
         QVERIFY(typeInvalidTime(*roomStep, 1));
         QCOMPARE(stay->masterBase.dep, record.masterBase.dep);
 
-        ResrvStep2 guestStep(stay, new BookerNames(stay));
+        BookerStep guestStep(stay, new BookerNames(stay));
         guestStep.setPageValues();
         guestStep.show();
         QVERIFY(QTest::qWaitForWindowActive(&guestStep));
@@ -309,7 +309,7 @@ private Q_SLOTS:
             record.rsvSrcList << block;
         }
         stay.replaceRecord(record);
-        ResrvStep2 guestStep(stay, new BookerNames(stay));
+        BookerStep guestStep(stay, new BookerNames(stay));
         guestStep.setPageValues();
         QVERIFY(guestStep.validate());
         const auto timeFields = guestStep.findChildren<TimeField *>();
@@ -337,8 +337,8 @@ private Q_SLOTS:
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
-        ResrvStep1 blocksStep(stay, prices, &fields);
-        ResrvStep2 guestStep(stay, new BookerNames(stay));
+        BlocksStep blocksStep(stay, prices, &fields);
+        BookerStep guestStep(stay, new BookerNames(stay));
         const auto tomorrow = QDate::currentDate().addDays(1);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
@@ -347,7 +347,7 @@ private Q_SLOTS:
         block.rsvDepDate = record.masterBase.dep = QDateTime(tomorrow.addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
         stay.replaceRecord(record);
-        prices.loadRecord(record, 0);
+        prices.setServerStay(record, 0);
         blocksStep.setPageValues();
         guestStep.setPageValues();
         const auto typeArrivalTime = [&](QWidget &step, const char *hour) {
@@ -392,15 +392,15 @@ private Q_SLOTS:
         stay.replaceRecord(record);
         roomStep->opened();
         QTest::keyClicks(QApplication::focusWidget(), "5");
-        QCOMPARE(pricing->pricedFields().stayTime().hours(), 5);
+        QCOMPARE(pricing->pricedFields().stayPeriod().hours(), 5);
     }
 
     void invalidReservationIsMarkedAtItsField()
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
-        ResrvStep1 blocksStep(stay, prices, &fields);
-        const ResrvStep3 salesStep(stay, &fields);
+        BlocksStep blocksStep(stay, prices, &fields);
+        const SalesStep salesStep(stay, &fields);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
         RsvSrc block;
@@ -408,7 +408,7 @@ private Q_SLOTS:
         block.rsvDepDate = record.masterBase.dep = QDateTime(block.rsvArrDate.date().addDays(1), QTime(12, 0));
         record.rsvSrcList = {block};
         stay.replaceRecord(record);
-        prices.loadRecord(record, 0);
+        prices.setServerStay(record, 0);
         blocksStep.setPageValues();
         blocksStep.show();
         QVERIFY(QTest::qWaitForWindowActive(&blocksStep));
@@ -429,7 +429,7 @@ private Q_SLOTS:
         nights->setValue(0);
         QVERIFY(!blocksStep.validate());
         nights->setValue(2);
-        QCOMPARE(prices.pricedFields().stayTime().nights(), 2);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 2);
         QCOMPARE(prices.pricedFields().dep.time(), QTime(12, 0));
         // The nights are kept when the arrival is corrected afterwards.
         const auto typeArrival = [&](const QString &day) {
@@ -442,12 +442,12 @@ private Q_SLOTS:
         nights->setValue(3);
         typeArrival(laterArrival.toString("yyyy-M-d"));
         QCOMPARE(prices.pricedFields().arr.date(), laterArrival);
-        QCOMPARE(prices.pricedFields().stayTime().nights(), 3);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 3);
         // Correcting a mistyped arrival must not extend the stay.
         nights->setValue(1);
         typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
         typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
-        QCOMPARE(prices.pricedFields().stayTime().nights(), 1);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 1);
         // Typing the number of nights that is already shown counts as choosing it.
         const auto typeDeparture = [&](const QDate &day) {
             dateFields[1]->setFocus(Qt::TabFocusReason);
@@ -457,7 +457,7 @@ private Q_SLOTS:
         nights->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(nights, "3");
         typeArrival(laterArrival.addDays(7).toString("yyyyMMdd"));
-        QCOMPARE(prices.pricedFields().stayTime().nights(), 3);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 3);
         // A mistyped arrival that was copied to a new block can be corrected in both.
         typeDeparture(laterArrival.addDays(8));
         typeArrival(laterArrival.addDays(20).toString("yyyyMMdd"));
@@ -465,34 +465,34 @@ private Q_SLOTS:
         for (const int shown : {1, 0}) {
             blocksStep.showGuestOrBlock(shown);
             typeArrival(laterArrival.addDays(2).toString("yyyyMMdd"));
-            QCOMPARE(prices.pricedFields().stayTime().dep.date(), laterArrival.addDays(8));
+            QCOMPARE(prices.pricedFields().stayPeriod().dep.date(), laterArrival.addDays(8));
         }
         // A long stay keeps its length when the arrival changes.
         insertCode<CodeBase>({{"parentCode", StaticConst::RATECODE_CATEGROY}, {"code", "L"}, {"flag", "7"}});
         blocksStep.findChildren<ButtonBar *>()[1]->button(2)->click();
         typeArrival(laterArrival.addDays(3).toString("yyyyMMdd"));
-        QCOMPARE(prices.pricedFields().stayTime().nights(), 30);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 30);
         // A booking after midnight for the night before must not include a second night.
         const auto previousNight = DateUtils::serverTime().date().addDays(-1);
         DateUtils::bizDate = previousNight.startOfDay();
         const auto restore = qScopeGuard([] { DateUtils::bizDate = QDateTime(); });
         stay.replaceRecord(record);
-        prices.loadRecord(record, 0);
+        prices.setServerStay(record, 0);
         blocksStep.setPageValues();
         typeArrival(previousNight.toString("yyyyMMdd"));
         QCOMPARE(prices.pricedFields().arr.date(), previousNight);
-        QCOMPARE(prices.pricedFields().stayTime().nights(), 1);
+        QCOMPARE(prices.pricedFields().stayPeriod().nights(), 1);
         // Typing the departure that is already shown counts as choosing it.
         stay.replaceRecord(record);
-        prices.loadRecord(record, 0);
+        prices.setServerStay(record, 0);
         blocksStep.setPageValues();
-        const auto departure = prices.pricedFields().stayTime().dep.date();
+        const auto departure = prices.pricedFields().stayPeriod().dep.date();
         dateFields[1]->setFocus(Qt::TabFocusReason);
         QTest::keyClicks(QApplication::focusWidget(), departure.toString("MMdd"));
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         blocksStep.setPageValues();
         typeArrival(previousNight.toString("yyyyMMdd"));
-        QCOMPARE(prices.pricedFields().stayTime().dep.date(), departure);
+        QCOMPARE(prices.pricedFields().stayPeriod().dep.date(), departure);
         blocksStep.hide();
         roomStep->activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(roomStep.get()));
@@ -504,7 +504,7 @@ private Q_SLOTS:
     {
         Pricing prices([this]() -> FMasterDto & { return *stay; });
         RateFields fields(nullptr, stay, prices, "");
-        ResrvStep1 blocksStep(stay, prices, &fields);
+        BlocksStep blocksStep(stay, prices, &fields);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
         RsvSrc block;
@@ -514,7 +514,7 @@ private Q_SLOTS:
         for (const auto &[step, buttonText] :
              {std::pair<QWidget *, const char *>(roomStep.get(), "dayroom"), {&blocksStep, "long_package"}}) {
             stay.replaceRecord(record);
-            prices.loadRecord(record, 0);
+            prices.setServerStay(record, 0);
             blocksStep.setPageValues();
             step->show();
             step->activateWindow();
@@ -613,7 +613,7 @@ private Q_SLOTS:
     {
         ShownStay reservation;
         auto *names = new BookerNames(reservation);
-        const ResrvStep2 step(reservation, names);
+        const BookerStep step(reservation, names);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
         record.masterGuest.name = "Ada Berg";
@@ -641,7 +641,7 @@ private Q_SLOTS:
     {
         ShownStay reservation;
         BookerNames names(reservation);
-        const ResrvStep2 step(reservation, &names);
+        const BookerStep step(reservation, &names);
         FMasterDto record;
         record.masterBase.sta = StaySta::RESERVED;
         reservation.replaceRecord(record);
@@ -664,7 +664,7 @@ private Q_SLOTS:
         QCOMPARE(enterBookerName("Ada Brg"), "Ada Brg");
         ShownStay otherReservation; // another form
         BookerNames otherNames(otherReservation);
-        const ResrvStep2 otherStep(otherReservation, &otherNames);
+        const BookerStep otherStep(otherReservation, &otherNames);
         for (const auto &[id, guest, expectedGuestName] :
              {std::tuple(8, "Ada Brg", "Ada Brg"), {9, "", "Ada Berg"}, {7, "Ada Brg", "Ada Berg"}}) {
             record.masterBase.id = id;
@@ -683,7 +683,7 @@ private Q_SLOTS:
     void bookersPhoneFollowsGuestsPhone()
     {
         ShownStay reservation;
-        ResrvStep2 step(reservation, new BookerNames(reservation));
+        BookerStep step(reservation, new BookerNames(reservation));
         for (const auto &[booker, expectedBookerPhone] : {std::pair("Ada Berg", "139"), {"Lake Tours", "138"}}) {
             FMasterDto record;
             record.masterBase.rsvMan = booker;
@@ -751,7 +751,7 @@ private Q_SLOTS:
         ShownStay reservation;
         Pricing prices([&]() -> FMasterDto & { return *reservation; });
         RateFields fields(nullptr, reservation, prices, "resrv!ratechange");
-        ResrvStep3 sales(reservation, &fields);
+        SalesStep sales(reservation, &fields);
         FMasterDto record;
         record.rsvSrcList.append(RsvSrc());
         auto &base = record.masterBase;
@@ -768,7 +768,7 @@ private Q_SLOTS:
         for (const auto &[field, name] : codes)
             field = name;
         reservation.replaceRecord(record);
-        prices.loadRecord(record, 0);
+        prices.setServerStay(record, 0);
         fields.setPageValues();
         QStringList open;
         for (const auto *field : sales.findChildren<SuggestDataInput *>())

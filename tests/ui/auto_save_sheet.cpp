@@ -224,7 +224,7 @@ private Q_SLOTS:
 
     void readOnlyCellNamesReason()
     {
-        QSignalSpy refused(sheet.get(), &SheetTable::editRejected);
+        QSignalSpy refused(sheet.get(), &SheetTable::readOnlyEditAttempted);
         sheet->setCurrentIndex(sheet->model()->index(2, 2));
         type("12");
         QCOMPARE(refused.size(), 2);

@@ -53,20 +53,20 @@ struct CodeFieldScreen : OCContainer
 {
     explicit CodeFieldScreen(const CodeList &list, const SuggestSource &source = {})
         : field(new SuggestDataInput(list, source))
-        , before(new QLineEdit)
-        , after(new QLineEdit)
+        , previousField(new QLineEdit)
+        , nextField(new QLineEdit)
     {
-        Column{before, field, after, stretch}.attachTo(this);
+        Column{previousField, field, nextField, stretch}.attachTo(this);
         resize(600, 700);
         QObject::connect(field, &SuggestDataInput::changed, this, [this] { emittedSignals += '!'; });
         QObject::connect(field, &SuggestDataInput::committed, this, [this] { emittedSignals += '.'; });
         show();
         if (!QTest::qWaitForWindowActive(this))
             qFatal("no window");
-        focusField(before);
+        focusField(previousField);
     }
 
-    void click(int row)
+    void clickRow(int row)
     {
         auto *grid = field->panel()->findChild<QTableView *>();
         QTest::mouseClick(grid->viewport(), Qt::LeftButton, {},
@@ -84,7 +84,7 @@ struct CodeFieldScreen : OCContainer
             if (keyByCharacter.contains(key))
                 QTest::keyClick(target, keyByCharacter[key]);
             else if (key == u'*')
-                click(field->panel()->findChild<QTableView *>()->currentIndex().row());
+                clickRow(field->panel()->findChild<QTableView *>()->currentIndex().row());
             else if (key.unicode() < 128)
                 QTest::keyClicks(target, QString(key));
             else
@@ -93,7 +93,7 @@ struct CodeFieldScreen : OCContainer
     }
 
     SuggestDataInput *field;
-    QLineEdit *before, *after;
+    QLineEdit *previousField, *nextField;
     QString emittedSignals;
 };
 
@@ -259,7 +259,7 @@ private Q_SLOTS:
         CodeFieldScreen screen(SuggestRateCode, [&](const SuggestCallback &answer) { pendingAnswers.append(answer); });
         int saveCount = 0;
         QShortcut save(QKeySequence(Qt::ALT | Qt::Key_S), &screen);
-        connect(&save, &QShortcut::activated, this, [&] { saveCount += screen.after->text() == u"Amy"; });
+        connect(&save, &QShortcut::activated, this, [&] { saveCount += screen.nextField->text() == u"Amy"; });
         auto *window = screen.windowHandle();
         const auto pressKeys = [window](const QList<Qt::Key> &keys) {
             for (const auto key : keys)
@@ -270,9 +270,9 @@ private Q_SLOTS:
         for (const auto letter : QString("Amy"))
             QTest::sendKeyEvent(QTest::Click, window, Qt::Key_unknown, letter, Qt::NoModifier);
         QTest::keyClick(window, Qt::Key_S, Qt::AltModifier);
-        QCOMPARE(screen.field->text() + screen.after->text(), "");
+        QCOMPARE(screen.field->text() + screen.nextField->text(), "");
         pendingAnswers.last()(rateCodeRows);
-        QTRY_COMPARE(screen.after->text(), "Amy");
+        QTRY_COMPARE(screen.nextField->text(), "Amy");
         QCOMPARE(screen.field->text(), "AB");
         QTRY_COMPARE(saveCount, 1);
 
@@ -294,7 +294,7 @@ private Q_SLOTS:
             QVERIFY(screen.field->hasFocus());
             pressKeys({Qt::Key_Tab, Qt::Key_X});
             QVERIFY(screen.field->hasFocus());
-            QCOMPARE(screen.after->text(), "Amy");
+            QCOMPARE(screen.nextField->text(), "Amy");
             QTest::qWait(250);
             CodeTableCache::invalidate();
         }
@@ -310,7 +310,7 @@ private Q_SLOTS:
         for (const auto key : {Qt::Key_Z, Qt::Key_Return, Qt::Key_X, Qt::Key_X, Qt::Key_Tab, Qt::Key_X})
             QTest::keyClick(screen.windowHandle(), key);
         QVERIFY(screen.field->hasFocus());
-        QCOMPARE(screen.field->text() + screen.after->text(), "AB");
+        QCOMPARE(screen.field->text() + screen.nextField->text(), "AB");
         QTest::qWait(250);
 
         // The same keys are typed while the program is busy. They go to the fields for which they were meant.
@@ -318,7 +318,7 @@ private Q_SLOTS:
         for (const auto key : {Qt::Key_Z, Qt::Key_Tab, Qt::Key_X})
             QTest::keyClick(screen.windowHandle(), key);
         inputPause.reset();
-        QTRY_COMPARE(screen.field->text() + screen.after->text(), "ABx");
+        QTRY_COMPARE(screen.field->text() + screen.nextField->text(), "ABx");
     }
 
     // The list is high enough for all rows, including those of an open category.
@@ -375,7 +375,7 @@ private Q_SLOTS:
             QTest::qWait(50);
             const bool isSingleMatch = found.size() == 1;
             QCOMPARE(screen.field->isDropDownOpen(), !isSingleMatch);
-            QCOMPARE(screen.field->translate() + screen.after->text(), isSingleMatch ? "林晓雯x" : "");
+            QCOMPARE(screen.field->translate() + screen.nextField->text(), isSingleMatch ? "林晓雯x" : "");
             screen.pressKeys("!");
         }
     }
@@ -390,7 +390,7 @@ private Q_SLOTS:
         screen.pressKeys(">lin\n");
         (*answersByText.find("lin"))(guestRows.first(1));
         QTRY_COMPARE(field->text() + field->translate(), "1024林晓雯");
-        QTRY_VERIFY(screen.after->hasFocus());
+        QTRY_VERIFY(screen.nextField->hasFocus());
         // If two guests match, or if the user has pressed Tab instead of Enter, they have to choose one.
         for (const auto &[keys, found] : {std::pair("lee\n", guestRows), std::pair("kim>", guestRows.last(1))}) {
             focusField(field);
@@ -430,11 +430,11 @@ private Q_SLOTS:
         focusField(field);
         screen.pressKeys("mar");
         (*answersByText.find("mar"))(guestRows.first(1));
-        focusField(screen.after);
+        focusField(screen.nextField);
         QCOMPARE(field->text(), "1024");
         focusField(field);
         screen.pressKeys("kat");
-        focusField(screen.after);
+        focusField(screen.nextField);
         (*answersByText.find("kat"))(guestRows.last(1));
         QCOMPARE(field->text(), "1024");
     }
@@ -459,7 +459,7 @@ private Q_SLOTS:
 
     // The user may type the full name of a company instead of its number. The beginning of a name, or a name that two
     // companies share, selects nothing.
-    void companyNumberSelectsCompany()
+    void fullNameOrNumberSelectsCompany()
     {
         const QVariantList companyRows{QVariantMap{{"companyId", 7}, {"name", "Lakeside"}},
                                        QVariantMap{{"companyId", 8}, {"name", "Harbour"}},
@@ -468,7 +468,7 @@ private Q_SLOTS:
         CodeFieldScreen screen(list.acceptingUnlisted(), [companyRows] { return companyRows; });
         for (const auto &[keys, id] :
              {std::pair(">lakeside>", "7"), {">12>", "12"}, {">lake>", "12"}, {">harbour>", "12"}}) {
-            focusField(screen.before);
+            focusField(screen.previousField);
             screen.pressKeys(keys);
             QCOMPARE(screen.field->text(), id);
         }
@@ -488,7 +488,7 @@ private Q_SLOTS:
     }
 
     // The list contains only some companies. The server returns the names of all others.
-    void companiesAreSearchedOnServer()
+    void unlistedCodeIsDescribedByServer()
     {
         static QList<Callback<QString>> pendingAnswers;
         constexpr CodeList companyCodeList{
@@ -547,7 +547,7 @@ private Q_SLOTS:
         screen.pressKeys(">9000>");
         QCOMPARE(screen.field->text() + screen.field->translate() + screen.emittedSignals, "9000Notes!.");
         // Opening the list shows all other codes.
-        focusField(screen.before);
+        focusField(screen.previousField);
         screen.pressKeys(">v");
         QCOMPARE(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), createPaymentRows().size());
         screen.pressKeys("!>");
@@ -583,19 +583,19 @@ private Q_SLOTS:
         CodeFieldScreen screen(SuggestRateCode, [] { return rateCodeRows; });
         auto *field = screen.field;
         screen.pressKeys(">");
-        screen.click(1);
+        screen.clickRow(1);
         QCOMPARE(field->text(), "AB");
-        QVERIFY(screen.after->hasFocus() && !field->isDropDownOpen());
+        QVERIFY(screen.nextField->hasFocus() && !field->isDropDownOpen());
         QCOMPARE(screen.emittedSignals, "!.");
         QTest::mouseClick(field->textInput->findChild<QToolButton *>(), Qt::LeftButton);
         QVERIFY(field->text().isEmpty() && field->isDropDownOpen());
         field->autoSetFocus = false;
-        screen.click(0);
+        screen.clickRow(0);
         QVERIFY(field->textInput->hasFocus() && !field->isDropDownOpen());
         QCOMPARE(screen.emittedSignals, "!.!!");
     }
 
-    void previousPaymentCodeIsNotRestored_data()
+    void invalidPaymentCodeLeavesFieldEmpty_data()
     {
         QTest::addColumn<QString>("keys"); // pressed in the list, on the row "Domestic"
         QTest::addColumn<QString>("error");
@@ -611,22 +611,22 @@ private Q_SLOTS:
     }
     // The user leaves the field with an invalid code. If the previous code were restored, a second press of the button
     // would post the payment under that one.
-    void previousPaymentCodeIsNotRestored()
+    void invalidPaymentCodeLeavesFieldEmpty()
     {
         QFETCH(QString, keys);
         CodeFieldScreen screen(SuggestAdvancedPayMent, [] { return createPaymentRows(); });
         screen.field->setText("9100");
         screen.pressKeys('>' + keys);
-        focusField(screen.after);
+        focusField(screen.nextField);
         QTEST(fieldError(screen.field), "error");
         QVERIFY(screen.field->text().isEmpty() && !screen.field->selectedItem().isValid());
         focusField(screen.field, Qt::TabFocusReason);
-        screen.click(1);
-        screen.click(2);
+        screen.clickRow(1);
+        screen.clickRow(2);
         QCOMPARE(screen.field->text() + fieldError(screen.field), "9100");
         screen.field->setText("CA"); // the next payment
         focusField(screen.field, Qt::PopupFocusReason);
-        focusField(screen.after);
+        focusField(screen.nextField);
         QCOMPARE(screen.field->text() + fieldError(screen.field), "CA");
     }
 
@@ -649,9 +649,9 @@ private Q_SLOTS:
         CodeFieldScreen screen(SuggestAdvancedPayMent, [] { return createPaymentRows(); });
         screen.field->setText("CA");
         screen.pressKeys(">");
-        screen.click(1); // opens the category
+        screen.clickRow(1); // opens the category
         screen.pressKeys("!");
-        focusField(screen.before);
+        focusField(screen.previousField);
         screen.field->setText(code);
         screen.pressKeys(keys);
         QTEST(screen.field->panel()->findChild<QTableView *>()->model()->rowCount(), "rows");
@@ -675,7 +675,7 @@ private Q_SLOTS:
         for (auto *button : {buttons[1], buttons[0]}) // inverts the selection and accepts it
             QTest::mouseClick(button, Qt::LeftButton);
         QCOMPARE(screen.field->text(), "DESK2");
-        QVERIFY(screen.after->hasFocus());
+        QVERIFY(screen.nextField->hasFocus());
         QCOMPARE(rows->rowCount(), 3);
     }
 
@@ -704,7 +704,7 @@ private Q_SLOTS:
         QCOMPARE(shownRoomsOfFloor(roomScreen, "3"), "0301 0302 305A 9001");
         roomScreen.pressKeys("v\n");
         QCOMPARE(roomScreen.field->text(), "0301");
-        QVERIFY(roomScreen.after->hasFocus());
+        QVERIFY(roomScreen.nextField->hasFocus());
         focusField(roomScreen.field);
         roomScreen.pressKeys("1208>");
         QCOMPARE(roomScreen.field->text(), "1208");
@@ -724,7 +724,7 @@ private Q_SLOTS:
         QCOMPARE(shownRoomsOfFloor(masterRoomScreen, "3"), "0301 0302 305A");
         QCOMPARE(shownRoomsOfFloor(masterRoomScreen, "05"), "305A 1209 1210 9001");
         masterRoomScreen.pressKeys(">");
-        QVERIFY(masterRoomScreen.after->hasFocus() && !masterRoomScreen.field->isDropDownOpen());
+        QVERIFY(masterRoomScreen.nextField->hasFocus() && !masterRoomScreen.field->isDropDownOpen());
     }
 
     void listDoesNotCoverButtons()
@@ -736,7 +736,7 @@ private Q_SLOTS:
         // Tests the first field of a form, and one with space above it.
         for (const int top : {0, 400}) {
             screen.layout()->setContentsMargins(0, top, 0, 0);
-            focusField(screen.before);
+            focusField(screen.previousField);
             QCoreApplication::processEvents();
             ok.move(0, screen.field->geometry().bottom() + 150);
             cancel.move(120, ok.y());
@@ -751,7 +751,7 @@ private Q_SLOTS:
         // If there is less space beside the field, the list becomes narrower. Its last column stays visible.
         const auto *list = screen.findChild<DropDown *>();
         const int wide = list->width();
-        focusField(screen.before);
+        focusField(screen.previousField);
         screen.layout()->setContentsMargins(0, 0, wide * 9 / 10, 0);
         QCoreApplication::processEvents();
         ok.move(0, screen.field->geometry().bottom() + 60);

@@ -183,7 +183,7 @@ private Q_SLOTS:
         QVERIFY(question->first->hasFocus());
     }
 
-    void enterKeepsSelectedButton()
+    void enterDoesNotChangeSelectedChoice()
     {
         auto *panel = new CalloutPanel("", openButton);
         auto *choices = new ButtonBar({"yes", "no"});
@@ -408,7 +408,7 @@ private Q_SLOTS:
         QTRY_VERIFY(form->isVisible());
         QStringList executedSteps;
         const auto runInFolioStep = [&] {
-            form->runInStep("folio", [&] { executedSteps << form->selectedStepName(); });
+            form->showStepAndRun("folio", [&] { executedSteps << form->selectedStepName(); });
         };
         form->setSelected("call");
         runInFolioStep();

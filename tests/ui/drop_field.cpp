@@ -10,22 +10,22 @@
 namespace {
 struct LoggingDropField : DropField
 {
-    explicit LoggingDropField(const DropPolicy &policy = {})
+    explicit LoggingDropField(const DropDownPolicy &policy = {})
         : DropField(new QLineEdit, policy, nullptr)
     {
         connect(this, &DropField::committed, [this] { eventLog += 'c'; });
     }
     QWidget *makePanel() override { return panelLabel = new QLabel("list"); }
-    void fillPanel() override { eventLog += 'o'; }
+    void fillDropDown() override { eventLog += 'o'; }
     void commitText() override { eventLog += isDropDownOpen() ? 'L' : 'l'; }
     void clearValue() override { edit->clear(); }
     bool keyPress(QKeyEvent *key) override
     {
         if (key->key() == Qt::Key_Down)
-            picked();
+            handleValuePicked();
         return isDropDownOpen() && key->key() == Qt::Key_Down;
     }
-    using DropField::edit, DropField::picked;
+    using DropField::edit, DropField::handleValuePicked;
     QToolButton *button() { return edit->findChild<QToolButton *>(); }
 
     QWidget *panelLabel = nullptr;
@@ -58,8 +58,10 @@ private Q_SLOTS:
     void dropDownOpensAndCloses()
     {
         QWidget window;
-        LoggingDropField field,
-            code({.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensWhenReadOnly = false});
+        LoggingDropField field, code({.button = DropDownPolicy::Empties,
+                                      .openKey = Qt::Key_F1,
+                                      .closeKey = {},
+                                      .opensWhenTypingDisabled = false});
         QLineEdit before, after;
         Column{&before, &field, &code, &after, stretch}.attachTo(&window);
         int searchCount = 0;
@@ -90,7 +92,7 @@ private Q_SLOTS:
         QTest::mouseClick(field.button(), Qt::LeftButton);
         QVERIFY(!field.isDropDownOpen());
         field.openDropDown();
-        field.picked();
+        field.handleValuePicked();
         QCOMPARE(field.eventLog, "oooolc");
         QCOMPARE(field.text(), "12");
 

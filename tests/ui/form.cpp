@@ -79,7 +79,7 @@ private Q_SLOTS:
                                                       hidden};
         hidden->hide();
         const auto layout = wide ? static_cast<Form>(WideForm(items)) : Form(items);
-        layout->measures.wholeCaptions = false;
+        layout->measures.allowsWideCaptions = false;
         layout.attachTo(&form);
         form.resize(500, 300);
         form.show();
@@ -89,7 +89,7 @@ private Q_SLOTS:
         QCOMPARE(form.layout()->heightForWidth(500), height);
 
         // If there is enough space, a caption may exceed the maximum width.
-        layout->measures.wholeCaptions = true;
+        layout->measures.allowsWideCaptions = true;
         layout->invalidate();
         layout->activate();
         QCOMPARE(caption->width(), 120);
@@ -129,7 +129,7 @@ private Q_SLOTS:
             QWidget owner;
             const FieldTable fields(&owner, {{"name", "name", new QLineEdit}, {"remark", "", new QLineEdit}});
             CalloutPanel menu("more", &owner);
-            menu.makeActionButton("print", [] {});
+            menu.makeClosingActionButton("print", [] {});
         }
         QCOMPARE(QApplication::allWidgets().size(), before.size());
     }
@@ -409,7 +409,7 @@ private Q_SLOTS:
     {
         QWidget window;
         auto *arrival = new DateTimeField;
-        FieldTable fields(&window, {{"arr", "arr_date", arrival, {.locks = {"fixed"}}}});
+        FieldTable fields(&window, {{"arr", "arr_date", arrival, {.lockReasons = {"fixed"}}}});
         Column{fields.form(), stretch}.attachTo(&window);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
@@ -1027,7 +1027,7 @@ private Q_SLOTS:
         bool isUpgrade = false;
         const FieldRules rules{.isShown = [&] { return isUpgrade; }};
         auto rulesBesideCaption = rules;
-        rulesBesideCaption.sharesCaption = true;
+        rulesBesideCaption.isBesidePreviousField = true;
         auto *fields = new FieldTable(
             &window, {{"", "price", new QLineEdit, rules}, {"", "to", new QPushButton, rulesBesideCaption}});
         Column{fields->form()}.attachTo(&window);

@@ -44,13 +44,13 @@ QList<Guest> createGuests(std::initializer_list<const char *> names)
 }
 
 // Parses a text such as "a(b c(d)) e": one row for each letter, with its children in brackets.
-QVariantList treeRows(const QString &text, int &position)
+QVariantList parseTreeRows(const QString &text, int &position)
 {
     QVariantList rows;
     for (; position < text.size() && text[position] != u')'; ++position) {
         if (text[position] == u'(') {
             auto row = rows.takeLast().toMap();
-            row["children"] = treeRows(text, ++position);
+            row["children"] = parseTreeRows(text, ++position);
             rows.append(row);
         } else if (text[position] != u' ') {
             rows.append(QVariantMap{{"id", QString(text[position])}, {"checked", "unchecked"}});
@@ -59,10 +59,10 @@ QVariantList treeRows(const QString &text, int &position)
     return rows;
 }
 
-QVariantList treeRows(const QString &text)
+QVariantList parseTreeRows(const QString &text)
 {
     int position = 0;
-    return treeRows(text, position);
+    return parseTreeRows(text, position);
 }
 
 } // namespace
@@ -186,7 +186,7 @@ private Q_SLOTS:
         QCOMPARE(grid.selectedItems(), QVariantList{rows[1]});
 
         grid.setIdentity({});
-        auto groups = treeRows("a(b) c(d)");
+        auto groups = parseTreeRows("a(b) c(d)");
         for (auto &group : groups)
             setValue(group, "id", {});
         grid.setRows(groups);
@@ -221,7 +221,7 @@ private Q_SLOTS:
     {
         Grid grid({{"id", "id", 200}});
         grid.setTree(true);
-        grid.setRows(treeRows("a(b) c"));
+        grid.setRows(parseTreeRows("a(b) c"));
         grid.resize(300, 200);
         grid.show();
         QSignalSpy picked(&grid, &Grid::picked);
@@ -241,7 +241,7 @@ private Q_SLOTS:
     {
         Grid grid({{"id", "id", 200}});
         grid.setIdentity([](const QVariant &row) { return value(row, "id").toString(); });
-        const auto showTreeRows = [&](const char *rows) { grid.setRows(treeRows(rows)); };
+        const auto showTreeRows = [&](const char *rows) { grid.setRows(parseTreeRows(rows)); };
         showTreeRows("a b");
         grid.resize(300, 200);
         grid.show();
@@ -322,7 +322,7 @@ private Q_SLOTS:
         QFETCH(QString, steps);
         Grid grid({{"id", "id"}});
         grid.setTree(true);
-        const auto rows = treeRows("a(b c(d)) e");
+        const auto rows = parseTreeRows("a(b c(d)) e");
         grid.setRows(rows);
         for (int i = 0; i < steps.size(); i += 2) {
             const int row = grid.model()->findRow(QVariantMap{{"id", QString(steps.mid(i + 1, 1))}});
@@ -347,7 +347,7 @@ private Q_SLOTS:
     {
         Grid grid({{"id", "id"}});
         grid.setTree(true);
-        grid.setRows(treeRows("a(b) c"));
+        grid.setRows(parseTreeRows("a(b) c"));
         QSignalSpy opened(&grid, &Grid::itemOpen);
         bool allowsExpanding = false;
         grid.canExpand = [&](const QVariant &, bool) { return allowsExpanding; };
@@ -357,7 +357,7 @@ private Q_SLOTS:
         allowsExpanding = true;
         QTest::keyClick(&grid, Qt::Key_Right);
         QCOMPARE(opened.size(), 1);
-        grid.setChildren(opened[0][0].value<QVariant>(), treeRows("x y"));
+        grid.setChildren(opened[0][0].value<QVariant>(), parseTreeRows("x y"));
         QCOMPARE(grid.model()->rowCount(), 4);
         grid.selectRow(2);
         QTest::keyClick(&grid, Qt::Key_Left);
@@ -369,7 +369,7 @@ private Q_SLOTS:
     {
         Grid grid({{"id", "id"}, {"checked", "", 30, GridColumn::TriStateBox}});
         grid.setTree(true);
-        grid.setRows(treeRows("a(b c) d"));
+        grid.setRows(parseTreeRows("a(b c) d"));
         grid.expandItem(0);
         const auto checkMarks = [&] {
             QString marks;
@@ -611,7 +611,7 @@ private Q_SLOTS:
     }
 
     // Enter fills the columns one after the other, Tab the rows. The third room has a number already.
-    void typingFillsEmptyCells()
+    void typingContinuesInNextEmptyCell()
     {
         const QScopedValueRollback noTypingPause(TypeAhead::typingPause, std::chrono::milliseconds(0));
         GridColumn vip{"vip", "room_no"}, name{"name", "name"};

@@ -172,11 +172,11 @@ private Q_SLOTS:
         bills.search();
         QCOMPARE(requestedDetails[0].first, "(bill = 1)");
         requestedDetails[0].second(rows);
-        QCOMPARE(lines->rows().size(), 2);
+        QCOMPARE(lines->fetchedRows().size(), 2);
         bills.grid->selectRow(1);
-        QVERIFY2(lines->rows().isEmpty(), "details of the previous row must be cleared");
+        QVERIFY2(lines->fetchedRows().isEmpty(), "details of the previous row must be cleared");
         requestedDetails[0].second(rows);
-        QVERIFY(lines->rows().isEmpty());
+        QVERIFY(lines->fetchedRows().isEmpty());
         bills.grid->clearSelection();
         lines->reload();
         QCOMPARE(requestedDetails.size(), 2);
@@ -315,7 +315,7 @@ private Q_SLOTS:
         QCOMPARE(pendingSearches[4].first.condition, "(name LIKE 'Wang%') AND (sta = 'S')");
         answerSearch(4, {5});
         answerSearch(3, {1, 2});
-        QCOMPARE(list.rows().size(), 1);
+        QCOMPARE(list.fetchedRows().size(), 1);
 
         // A search without a reply has no pages, so paging continues the previous search.
         name->setText("Zhao");

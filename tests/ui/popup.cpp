@@ -117,7 +117,7 @@ private Q_SLOTS:
     }
 
     // Sending a form disables it together with the field that had the focus.
-    void focusReturnsToDisabledForm()
+    void focusReturnsAfterDisabledFormCloses()
     {
         CalloutPanel panel({}, window.get());
         auto *amount = new QLineEdit;

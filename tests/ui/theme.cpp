@@ -32,7 +32,7 @@ private Q_SLOTS:
     void initTestCase() { Theme::apply(*qApp); }
 
     // While a list of suggestions is open, the field keeps the focus and the position of its cursor.
-    void textKeepsCursorPosition()
+    void fieldRestoresCursorWhenFocusedAgain()
     {
         QWidget window;
         QLineEdit name, other;

@@ -117,7 +117,7 @@ private Q_SLOTS:
         waitForTypingPause();
     }
 
-    void invalidKeysAfterScannedCodeAreDiscarded()
+    void scannedCodeAfterInvalidAmountIsDiscarded()
     {
         QWidget window;
         NumericTextinput amount;
@@ -289,7 +289,7 @@ private Q_SLOTS:
         pressTwoKeys(Qt::Key_Q, Qt::Key_Return);
         QTest::qWait(50);
         QVERIFY(!isAnswered);
-        TheAlert::closeAll();
+        TheAlert::closeAllPopups();
         waitForTypingPause();
     }
 
@@ -313,7 +313,7 @@ private Q_SLOTS:
         QCOMPARE(sent.size(), 1);
         auto refused = Fault::businessFault({});
         refused.isUserInformed = true;
-        sent.first().failed()(refused);
+        sent.first().failureCallback()(refused);
         QTest::qWait(50);
         QCOMPARE(sent.size(), 1); // the second Enter was meant for the first attempt
         pressEnter();
@@ -463,7 +463,7 @@ private Q_SLOTS:
         clickButton(coveringButton, singleClick);
         clickButton(order, singleClick);
         clickButton(order, singleClick);
-        DoubleClickFilter::recordTargetChange(&order);
+        DoubleClickFilter::recordButtonRowChange(&order);
         clickButton(order, singleClick);
         QCOMPARE(pressedButtons, "ossbb?!oo");
     }

@@ -64,7 +64,7 @@ private Q_SLOTS:
     void initTestCase()
     {
         TypeAhead::typingPause = {};
-        DateUtils::setLastTimestamp(QDateTime({2024, 5, 6}, QTime(10, 0)).toMSecsSinceEpoch());
+        DateUtils::setServerTimestamp(QDateTime({2024, 5, 6}, QTime(10, 0)).toMSecsSinceEpoch());
     }
 
     void doubleClickSelectsWholeAmount()
@@ -421,10 +421,10 @@ private Q_SLOTS:
         QFETCH(QString, keys);
         const auto serverTimeBefore = DateUtils::serverTime();
         const auto restoreServerTime = qScopeGuard([&] {
-            DateUtils::setLastTimestamp(serverTimeBefore.toMSecsSinceEpoch());
+            DateUtils::setServerTimestamp(serverTimeBefore.toMSecsSinceEpoch());
             DateUtils::bizDate = QDateTime();
         });
-        DateUtils::setLastTimestamp(QDateTime(today, {0, 20}).toMSecsSinceEpoch());
+        DateUtils::setServerTimestamp(QDateTime(today, {0, 20}).toMSecsSinceEpoch());
         DateUtils::bizDate = businessDate.startOfDay();
         for (const auto &shown : {today.startOfDay(), QDateTime()}) { // also tests an empty field, as in a search
             QWidget window;
@@ -511,7 +511,7 @@ private Q_SLOTS:
     }
 
     // The program is busy when the click sets the focus.
-    void keysBeforeFocusAreQueued()
+    void lateFocusKeepsTypedDigits()
     {
         QWidget window;
         QLineEdit before;
@@ -622,7 +622,7 @@ private Q_SLOTS:
     void fieldsWorkAsGridCells()
     {
         Grid grid({{.field = "price", .editor = NumericTextinputEditor},
-                   {.field = "arr", .format = "YYYY-MM-DD", .editor = DateFieldEditor},
+                   {.field = "arr", .format = "YYYY-MM-DD", .editor = makeDateFieldEditor},
                    {.field = "cards",
                     .editor = [](QWidget *parent, const QVariant &) { return new CusNumericStepper(1, 9, parent); }}});
         grid.setRows({QVariantMap{{"price", 488.0}, {"arr", QDateTime({2024, 5, 6}, {14, 30})}, {"cards", 2}}});
@@ -707,12 +707,12 @@ private Q_SLOTS:
         QTest::keyClicks(&rate, "33.3%");
         QCOMPARE(rate.share(), "0.333");
         QCOMPARE(fieldError(&rate), QString());
-        rate.setInPercent(false);
+        rate.setPercentMode(false);
         QCOMPARE(rate.share(), "33.3");
     }
 
     // The user types an invalid day and a valid hour. The former day must not be saved with the new hour.
-    void invalidDateBlocksFollowingHour()
+    void invalidDateBlocksSavingWithValidHour()
     {
         QWidget window;
         DateTimeField field;

@@ -5,7 +5,7 @@
 namespace {
 
 // Logs that a guest has received a card (`num` is 1) or returned it (-1).
-void logCardCount(Call &call, const DoorcardMakeDto &card, int num)
+void logCardCountChange(Call &call, const DoorcardMakeDto &card, int num)
 {
     call.store.run("insert into doorcard_log(accnt, rmno, guest_name, arr, dep, card_type, num, biz_date, card_no, "
                    "remark, create_user, create_datetime) values (?, ?, ?, ?, ?, ?, ?, (select biz_date from "
@@ -16,7 +16,7 @@ void logCardCount(Call &call, const DoorcardMakeDto &card, int num)
 
 void recordCardIssued(Call &call, const DoorcardMakeDto &card)
 {
-    logCardCount(call, card, 1);
+    logCardCountChange(call, card, 1);
     call.store.run("insert into doorcard_business(accnt, rmno, guest_name, card_type, physical_card_no, unique_flag, "
                    "card_no, \"begin\", \"end\") values (?, ?, ?, ?, ?, ?, ?, ?, ?)",
                    {card.id.toDouble(), card.rmno, card.name, card.cardType ? 1 : 2, card.physicalCardNo,
@@ -45,7 +45,7 @@ void cancelIssuedCard(Call &call, const QVariant &issuedCard, const QString &rem
     card.cardType = value(issuedCard, "cardType").toInt() == 1;
     card.cardno = value(issuedCard, "cardNo").toString();
     card.remark = remark;
-    logCardCount(call, card, -1);
+    logCardCountChange(call, card, -1);
 }
 
 void doorcardCancel(Call &call, const DoorcardMakeDto &card, const QVariant &)

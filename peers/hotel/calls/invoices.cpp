@@ -27,13 +27,13 @@ double invoiceableAmount(Call &call, const QVariant &, const QVariant &, double 
 }
 
 // Explains how to delete the invoice that prevents the action.
-QString deleteInvoiceHint(const Call &call)
+QString invoiceDeletionHint(const Call &call)
 {
     return call.localized("。其发票可在“其他操作”的“发票”中删除",
                           ". Its invoice can be deleted under \"Actions\", \"Invoice\"");
 }
 
-void requireInvoiceableAmount(Call &call, Money amount, const QString &settlements)
+void requirePositiveAmount(Call &call, Money amount, const QString &settlements)
 {
     if (!(amount > Money(0)))
         throw CallRejected{call.localized("没有可开票的金额：", "There is nothing to invoice: ") + settlements};
@@ -51,7 +51,7 @@ void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList
         alreadyInvoiced + Money(receipt.amount.toDouble()) > invoiceable)
         throw CallRejected{call.localized("开票金额超过可开票金额", "More than can be invoiced") +
                            (alreadyInvoiced > Money(0) ? call.localized("。此前已开票：", ". Invoiced already: ") +
-                                                             alreadyInvoiced.toString() + deleteInvoiceHint(call)
+                                                             alreadyInvoiced.toString() + invoiceDeletionHint(call)
                                                        : QString())};
     const auto id = call.store.upsert("receipt", toMap(QVariant::fromValue(receipt)));
     call.store.run("delete from receipt_line where receipt_id = ?", {id});
@@ -64,7 +64,7 @@ void saveInvoiceWithLines(Call &call, const Receipt &receipt, const QVariantList
 
 void saveReceipt(Call &call, const Receipt &receipt, const QVariantList &lines)
 {
-    requireInvoiceableAmount(call, receipt.amount.toDouble(), receipt.closeId);
+    requirePositiveAmount(call, receipt.amount.toDouble(), receipt.closeId);
     saveInvoiceWithLines(call, receipt, lines);
 }
 
@@ -81,7 +81,7 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
                 .toBool())
             throw CallRejected{call.localized("该结账单已开票：", "This settlement is invoiced already: ") +
                                settlement.toString() +
-                               (request.accntType == u"FO" ? deleteInvoiceHint(call) : QString())};
+                               (request.accntType == u"FO" ? invoiceDeletionHint(call) : QString())};
         const auto billedRows = call.store.rows(
             request.accntType == u"POS"
                 ? "select 0 as accnt, iif(t.cat_posting in ('TA', 'TF'), 0, fee) as charge from "
@@ -99,11 +99,11 @@ void issueInvoice(Call &call, const QVariant &, const QVariant &, const InvoceDt
         receipt.companyName = request.customerName;
         receipt.closeId = settlement.toString();
         receipt.amount = receipt.orgAmount = value(billedRows.value(0), "charge").toString();
-        requireInvoiceableAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId);
+        requirePositiveAmount(call, std::abs(receipt.amount.toDouble()), receipt.closeId);
         sum += receipt.amount.toDouble();
         receipts.append(receipt);
     }
-    requireInvoiceableAmount(call, sum, request.closeId);
+    requirePositiveAmount(call, sum, request.closeId);
     ReceiptDto line;
     line.receiptNo = "E" + QDate::currentDate().toString("yyMMdd") + receipts.first().closeId.rightJustified(4, '0');
     for (const auto &part : receipts) {
@@ -147,17 +147,17 @@ void updateFaceScan(Call &call, const TaobaoFacescan &scan)
 }
 
 // The practice hotel always confirms the extension of a guarantee.
-OfflineCreditExtend extendGuarantee(Call &call, OfflineCreditExtend request)
+OfflineCreditExtend extendMarketplaceGuarantee(Call &call, OfflineCreditExtend request)
 {
-    requireGuarantee(call, request.masterId.toDouble());
+    requireMarketplaceGuarantee(call, request.masterId.toDouble());
     request.success = true;
     call.store.save(request);
     return request;
 }
 
-OfflineCreditCancel cancelGuarantee(Call &call, OfflineCreditCancel request)
+OfflineCreditCancel cancelMarketplaceGuarantee(Call &call, OfflineCreditCancel request)
 {
-    requireGuarantee(call, request.masterId.toDouble());
+    requireMarketplaceGuarantee(call, request.masterId.toDouble());
     call.store.run("update master_sub set web_class = '' where id = ?", {request.masterId.toDouble()});
     request.success = true;
     return request;
@@ -165,7 +165,7 @@ OfflineCreditCancel cancelGuarantee(Call &call, OfflineCreditCancel request)
 
 } // namespace
 
-void requireGuarantee(Call &call, double stay)
+void requireMarketplaceGuarantee(Call &call, double stay)
 {
     if (!call.store.cell("select 1 from guarantee where master_id = ?", {stay}).toBool())
         throw CallRejected{call.localized("该订单没有信用担保", "No marketplace answers for this stay")};
@@ -184,8 +184,8 @@ Methods invoiceCallHandlers()
          }},
         {"accountSubFacade.saveInvoceInterface", issueInvoice},
         {"offlineCreditFacadeService.findMain", row("select * from guarantee where master_id = ?3")},
-        {"offlineCreditFacadeService.extend", extendGuarantee},
-        {"offlineCreditFacadeService.cancel", cancelGuarantee},
+        {"offlineCreditFacadeService.extend", extendMarketplaceGuarantee},
+        {"offlineCreditFacadeService.cancel", cancelMarketplaceGuarantee},
         {"taobaoInvoiceFacade.list", listInvoiceRequests},
         {"taobaoInvoiceFacade.invoice", issueRequestedInvoice},
         {"taobaoFacescanFacade.list", listFaceScans},

@@ -54,7 +54,7 @@ void updateRoomGuest(Call &call, const MasterBase &room, const FMasterDto &saved
 
 // Copies the changed fields of a reservation to the rooms whose guests haven't arrived yet. A field whose value already
 // differed between the room and the reservation isn't changed.
-void updateReservedRooms(Call &call, const FMasterDto &savedReservation, const FMasterDto &changedReservation)
+void copyChangesToRooms(Call &call, const FMasterDto &savedReservation, const FMasterDto &changedReservation)
 {
     const auto copyIfUnchanged = [](auto &roomValue, const auto &previous, const auto &newValue) {
         if (roomValue == previous)
@@ -117,7 +117,7 @@ std::optional<FMasterDto> writeReservation(Call &call, FMasterDto &reservation)
                                      : NightRange());
     }
     if (savedReservation)
-        updateReservedRooms(call, *savedReservation, reservation);
+        copyChangesToRooms(call, *savedReservation, reservation);
     // Check all blocks after saving, because one may need the rooms that another has just released.
     for (int i = 0; i < soldNights.size(); ++i) {
         const auto &block = reservation.rsvSrcList[i];

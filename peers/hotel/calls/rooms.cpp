@@ -96,7 +96,7 @@ QVariantList rateQuery(Call &call, const QVariant &, const QVariant &, const QVa
 
 // Returns the availability of each room type for the next days. If the query asks for the minimum, overbooking isn't
 // included.
-QVariantList findRoomUseOcc(Call &call, const QVariant &query)
+QVariantList findRoomTypeAvailability(Call &call, const QVariant &query)
 {
     return call.store.rowsWithFieldNames(
         "select f.rmtype, t.descript, t.descript_en, f.day as date, f.total, f.sold, f.blocked, f.over, iif(?2 = 'T', "
@@ -323,7 +323,7 @@ Methods roomCallHandlers()
               "= ?4 "
               "order by date")},
         {"fRoomFacadeService.listByRoomQueryDto", listByRoomQueryDto},
-        {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomUseOcc},
+        {"fRoomFacadeService.findRoomUseOccByRoomOccQueryDto", findRoomTypeAvailability},
         {"fMasterFacadeService.rebuildResource", [](Call &) {}},
         {"superRoomFacadeService.findRoomType",
          rows("select code as rmtype, rmclass, descript, descript_en from room_type where is_halt = 'F'")},

@@ -192,9 +192,9 @@ void checkOutUnpaid(Call &call, const AccountDto &request)
     checkOutAccounts(call, accounts, "S", 0);
 }
 
-QVariantMap marketplaceBill(Call &call, const QVariant &, const QVariant &, double stay)
+QVariantMap prepareMarketplaceBill(Call &call, const QVariant &, const QVariant &, double stay)
 {
-    requireGuarantee(call, stay);
+    requireMarketplaceGuarantee(call, stay);
     const auto accounts = accountsOfSharers(call, {stay});
     postChargesDueOnDeparture(call, accounts);
     return {{"accounts", accounts},
@@ -206,7 +206,7 @@ QVariantMap marketplaceBill(Call &call, const QVariant &, const QVariant &, doub
 void marketplaceCheckOut(Call &call, const QVariant &, const QVariant &, double stay, const QString &accounts,
                          double balance)
 {
-    const auto bill = marketplaceBill(call, {}, {}, stay);
+    const auto bill = prepareMarketplaceBill(call, {}, {}, stay);
     if (bill["accounts"] != accounts || bill["balance"].toDouble() != balance)
         throw CallRejected{call.localized("账目已变动，请刷新后再试", "The bill has changed meanwhile")};
     if (balance != 0)
@@ -342,7 +342,7 @@ Methods settlementCallHandlers()
         {"accountSubFacade.anticipatedCheckOut", anticipatedCheckOut},
         {"accountSubFacade.addRoomChargeAndsuspend", checkOutUnpaid},
         {"accountSubFacade.revocationCheckOut", revocationCheckOut},
-        {"fAccountSubFacade.findTaoBaoFaceResrvListAndBalance", marketplaceBill},
+        {"fAccountSubFacade.findTaoBaoFaceResrvListAndBalance", prepareMarketplaceBill},
         {"fAccountSubFacade.updateCheckOutTaoBaoFace", marketplaceCheckOut},
         {"accountSubFacade.splitAccount", splitAccount},
         {"fAccountFacade.balanceAccountReason", reverseLines},

@@ -166,7 +166,7 @@ void undoCheckOut(Call &call, double id)
 }
 
 // Returns the reservation of a room if it is the only room of that reservation.
-static QVariant reservationOfRoom(Call &call, double room)
+static QVariant findSingleRoomReservation(Call &call, double room)
 {
     return call.store.cell(
         "select m.id from master_base m join master_base l on l.rsv_id = m.id and l.id <> m.id where "
@@ -176,7 +176,7 @@ static QVariant reservationOfRoom(Call &call, double room)
 
 void copyGuestToReservation(Call &call, double room)
 {
-    const auto reservationGuest = call.store.first<MasterGuest>("id = ?", {reservationOfRoom(call, room)});
+    const auto reservationGuest = call.store.first<MasterGuest>("id = ?", {findSingleRoomReservation(call, room)});
     auto guest = call.store.first<MasterGuest>("id = ?", {room});
     if (!guest || !reservationGuest || guest->name.isEmpty())
         return;
@@ -197,7 +197,7 @@ void checkInReservedStay(Call &call, double id)
 {
     // A reservation without a room may already have messages for the guest.
     call.store.run("update message_locator set accnt = ? where accnt = ? and sta = 'I'",
-                   {id, reservationOfRoom(call, id)});
+                   {id, findSingleRoomReservation(call, id)});
     const auto runStatement = [&](const char *statement) { call.store.run(QString::fromLatin1(statement), {id}); };
     // Separates the room's guests who have already left from those who are arriving now.
     runStatement(
@@ -472,7 +472,7 @@ std::optional<FMasterDto> saveWalkIn(Call &call, const QVariant &, const QVarian
 }
 
 // Returns the rooms of a group check-in in the requested order.
-QVariantList quickCheckInRooms(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
+QVariantList listGroupCheckInRooms(Call &call, const QVariant &, const QVariant &, const QStringList &ids)
 {
     return call.store.rowsWithFieldNames(
         "select m.id, m.sta, m.rsv_id, m.master_rsv_src_id, m.rmtype, m.real_rate, m.rmno, "
@@ -488,7 +488,7 @@ QVariantList quickCheckIn(Call &call, const QVariant &group, const QVariant &hot
     QStringList ids;
     for (const auto &stay : stays)
         ids << saveWalkIn(call, group, hotel, toRecord<FMasterDto>(stay))->masterBase.id.toString();
-    return quickCheckInRooms(call, group, hotel, ids);
+    return listGroupCheckInRooms(call, group, hotel, ids);
 }
 
 // Returns the stays, rooms and cards of guests whom the police system has registered.
@@ -660,7 +660,7 @@ Methods stayCallHandlers()
         {"fMasterFacadeService.findMasterBaseInHotel", findMasterBaseInHotel},
         {"fMasterFacadeService.saveWalkIn", saveWalkIn},
         {"fMasterFacadeService.quickCheckIn", quickCheckIn},
-        {"fMasterFacadeService.listDetailResrvListDtoForMasterQuick", quickCheckInRooms},
+        {"fMasterFacadeService.listDetailResrvListDtoForMasterQuick", listGroupCheckInRooms},
         {"fMasterFacadeService.listMasterGuestByPolice", listMasterGuestByPolice},
         {"fMasterFacadeService.updateMaster", updateMaster},
         {"fMasterFacadeService.saveHMaster", saveHMaster},

@@ -37,7 +37,7 @@ protected:
 
 // When the window of an action closes, the focus returns to the action's button. If the user has pressed Enter twice by
 // accident, the second press must not trigger the action again, so the button ignores it.
-static void moveFocusToContainerWhenDone(ActionList *actions, QWidget *view)
+static void restoreFocusWhenDone(ActionList *actions, QWidget *view)
 {
     QObject::connect(actions, &ActionList::done, view, [view] {
         auto *container = OCContainer::containerOf(view);
@@ -72,9 +72,10 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
     for (int i = 0; i < entries.size(); ++i) {
         const auto &entry = entries[i];
         const auto keys = withAlt(entry.keys);
-        QPushButton *button = entry.isInMoreMenu
-                                  ? morePanel->makeActionButton(entry.caption, [actions, i] { actions->trigger(i); })
-                                  : addButton(entry.caption);
+        QPushButton *button =
+            entry.isInMoreMenu
+                ? morePanel->makeClosingActionButton(entry.caption, [actions, i] { actions->trigger(i); })
+                : addButton(entry.caption);
         if (entry.icon)
             button->setIcon(icon(entry.icon));
         if (!entry.isInMoreMenu)
@@ -115,7 +116,7 @@ ActionBar::ActionBar(ActionList *actions, int columns, QWidget *parent)
         }
     };
     connect(actions, &ActionList::statesUpdated, this, updateButtons);
-    moveFocusToContainerWhenDone(actions, this);
+    restoreFocusWhenDone(actions, this);
     actions->refresh();
     if (hasMoreMenu) { // created after all others, so that it comes last in the tab order
         auto *moreButton = addButton("more");
@@ -135,7 +136,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
     for (int i = 0; i < actions->entries().size(); ++i) {
         const auto &entry = actions->entries()[i];
         auto *tile = entry.makeForm ? entry.makeForm() : new Tile;
-        tile->setFace(entry.caption, entry.icon ? icon(entry.icon) : QIcon(), entry.keys);
+        tile->setTextAndIcon(entry.caption, entry.icon ? icon(entry.icon) : QIcon(), entry.keys);
         tile->wide = entry.isWide;
         tile->autoOpen = false;
         connect(tile, &Tile::faceClick, actions, [actions, i] { actions->trigger(i); });
@@ -166,7 +167,7 @@ ActionBoard::ActionBoard(ActionList *actions, int columns, QWidget *parent)
             tiles[i]->setEnabled(this->actions->state(i).enabled);
         }
     });
-    moveFocusToContainerWhenDone(actions, this);
+    restoreFocusWhenDone(actions, this);
     actions->refresh();
 }
 

@@ -34,7 +34,7 @@ private:
 // functions get a context object, which contains the current selection or whatever else they depend on. The table can
 // be displayed as a bar of buttons or as a board of tiles:
 //
-//     struct Chosen { QVariantList stays; bool history = false; };
+//     struct Chosen { QVariantList stays; bool isArchived = false; };
 //     const QList<Action<Chosen>> actions{
 //         {.caption = "cancel_checkin", .icon = "back", .keys = 'X',
 //          .isEnabled = [](const Chosen &c) { return c.stays.size() == 1; },
@@ -62,7 +62,7 @@ struct Action
     QKeySequence keys{}; // a single letter is combined with Alt
     Rule isShown{};      // if not set, the action is always shown
     Rule isEnabled{};
-    bool isEnabledInHistory = false;       // also enabled for archived records (context.history is true)
+    bool isEnabledInHistory = false;       // also enabled for archived records (context.isArchived is true)
     Text permission{};                     // comma-separated rights, all of which are required
     bool allowsSupervisorOverride = false; // a supervisor can allow it once
     std::function<CheckUserAuth::AffectedRecords(const Context &)> affectedRecords{}; // recorded with the override
@@ -86,8 +86,8 @@ template <class Context>
 ActionState stateOf(const Action<Context> &action, const Context &context)
 {
     bool enabled = !action.isEnabled || action.isEnabled(context);
-    if constexpr (requires { context.history; })
-        enabled &= action.isEnabledInHistory || !context.history;
+    if constexpr (requires { context.isArchived; })
+        enabled &= action.isEnabledInHistory || !context.isArchived;
     return {!action.isShown || action.isShown(context), enabled};
 }
 
@@ -219,7 +219,7 @@ protected:
                         this,
                         [this, number, success = action.successMessage(current)] { handleSuccess(number, success); },
                         [this, number](const Fault &fault) { handleFailure(number, fault); });
-                    const ActionScope scope(done.failed());
+                    const ActionScope scope(done.failureCallback());
                     action.call(current, done);
                 }
             });

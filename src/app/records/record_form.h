@@ -16,7 +16,7 @@
 
 // Creates a page with the fields of a record and the buttons of the actions below them. If there isn't enough space,
 // the fields can be scrolled.
-QWidget *recordPage(const FieldTable *fields, ActionList *actions, int pairsPerRow);
+QWidget *createFormPage(const FieldTable *fields, ActionList *actions, int pairsPerRow);
 // These functions return the users who created and last changed a record, with the time. The third one returns them as
 // two fields for the record's form, or none if the record doesn't contain this data. `part` is the nested record that
 // contains it, such as "masterBase".
@@ -52,17 +52,18 @@ public:
         ActionText<T> addPermission{}, editPermission{};
         std::function<bool(const T &)> canEdit{}; // whether a saved record can be edited; if not set, all can
         QList<Action<T>> actions{};               // in addition to adding and editing
-        RecordStore<T> stored; // loads and saves the records; its key field identifies the rows of the list
+        RecordStore<T> store; // loads and saves the records; its key field identifies the rows of the list
         // Loads the record for a row of the list. If not set, the record is loaded by its key.
         std::function<void(const QVariant &row, const Callback<std::optional<T>> &found)> load{};
         // Displays the saved record again after the user has cancelled. Only necessary for a form without a list.
-        std::function<void()> showStored{};
+        std::function<void()> showSavedRecord{};
         // Name of the nested record that tells who created and changed the record, such as "guestBase". Empty if the
         // record itself tells it.
         const char *operationInfoPart = "";
     };
     RecordForm(QObject *owner, const Table &table)
-        : Actions<T>(owner, withStandardActions(this, table), [this] { return loadTimer.isActive() ? T() : record; })
+        : Actions<T>(owner, withStandardActions(this, table),
+                     [this] { return clearFormTimer.isActive() ? T() : record; })
         , fields(new FieldTable(this, table.fields +
                                           createdAndModifiedFields(QVariant::fromValue(T()), table.operationInfoPart)))
         , table(table)
@@ -74,9 +75,9 @@ public:
                                           afterSave = saved;
                                           this->run("save");
                                       }});
-        loadTimer.setSingleShot(true);
-        loadTimer.setInterval(300);
-        this->connect(&loadTimer, &QTimer::timeout, this, [this] {
+        clearFormTimer.setSingleShot(true);
+        clearFormTimer.setInterval(300);
+        this->connect(&clearFormTimer, &QTimer::timeout, this, [this] {
             record = T();
             fields->show(record);
             this->refresh();
@@ -91,22 +92,22 @@ public:
         auto *grid = list->grid;
         focusWhenNotEditing = grid;
         this->showSelectionInQuestions(grid);
-        table.showStored = [this, grid] {
+        table.showSavedRecord = [this, grid] {
             const auto row = grid->selectedItem();
             show(row.isValid() ? record : T());
             if (!row.isValid())
                 return;
-            loadTimer.start();
-            load(row, {this, latest([this](const std::optional<T> &found) {
+            clearFormTimer.start();
+            load(row, {this, latestRequest([this](const std::optional<T> &found) {
                            if (found)
                                show(*found);
                            else
-                               TheAlert::show(Language::text(table.stored.deletedError));
+                               TheAlert::show(Language::text(table.store.deletedError));
                        })});
         };
         this->connect(grid, &Grid::rowsSelected, this, [this] {
             if (!editing)
-                table.showStored();
+                table.showSavedRecord();
         });
         this->connect(list, &ListView::rowsChanged, this, [this, grid] {
             if (const auto key = std::exchange(savedKey, {}); !key.isEmpty())
@@ -122,8 +123,8 @@ public:
 
     FieldTable *const fields;
     const T &shownRecord() const { return record; }
-    bool isEdited() const { return editing; }
-    QWidget *page(int pairsPerRow = 2) { return recordPage(fields, this, pairsPerRow); }
+    bool isEditing() const { return editing; }
+    QWidget *page(int pairsPerRow = 2) { return createFormPage(fields, this, pairsPerRow); }
 
     void show(const T &newRecord) { show(newRecord, false); }
     void edit(const T &from)
@@ -133,7 +134,7 @@ public:
         show(from, true);
         fields->focusFirst();
     }
-    void discardEdits() { table.showStored ? table.showStored() : show(record); }
+    void discardEdits() { table.showSavedRecord ? table.showSavedRecord() : show(record); }
     // Discards the user's changes and reloads the list. The caller must have asked the user before.
     void reload()
     {
@@ -143,14 +144,14 @@ public:
     }
 
 private:
-    bool isNew(const T &record) const { return table.stored.isNew(record); }
+    bool isNew(const T &record) const { return table.store.isNew(record); }
 
     void load(const QVariant &row, const Callback<std::optional<T>> &found) const
     {
         if (table.load)
             table.load(row, found);
         else
-            table.stored.find(table.stored.recordFromRow(row), found);
+            table.store.find(table.store.recordFromRow(row), found);
     }
 
     static QList<Action<T>> withStandardActions(RecordForm *form, const Table &table)
@@ -191,8 +192,8 @@ private:
 
     void show(const T &newRecord, bool isEdited)
     {
-        latest.discardPending();
-        loadTimer.stop();
+        latestRequest.discardPending();
+        clearFormTimer.stop();
         record = newRecord;
         const bool isFinished = std::exchange(editing, isEdited) && !editing;
         // After editing, the buttons "Save" and "Cancel" disappear. If one of them has the focus, Qt would move it to
@@ -210,15 +211,15 @@ private:
     void save(const CompletionHandler &done)
     {
         const auto runAfterSave = std::exchange(afterSave, {});
-        const ActionScope scope(done.failed());
-        table.stored.save({fields}, {this, [this, done, runAfterSave](const T &saved) {
-                                         show(saved);
-                                         savedKey = valueToText(value(QVariant::fromValue(saved), table.stored.key));
-                                         if (savedKey.isEmpty() && list)
-                                             keysBeforeSave = list->grid->keys();
-                                         done();
-                                         runAfterSave();
-                                     }});
+        const ActionScope scope(done.failureCallback());
+        table.store.save({fields}, {this, [this, done, runAfterSave](const T &saved) {
+                                        show(saved);
+                                        savedKey = valueToText(value(QVariant::fromValue(saved), table.store.key));
+                                        if (savedKey.isEmpty() && list)
+                                            keysBeforeSave = list->grid->keys();
+                                        done();
+                                        runAfterSave();
+                                    }});
     }
 
     Table table;
@@ -231,10 +232,10 @@ private:
     QPointer<ListView> list;
     Callback<> afterSave;                  // runs after saving, for example to leave the screen
     QPointer<QWidget> focusWhenNotEditing; // gets the focus when the user has finished editing
-    StaleReplyFilter latest;
+    StaleReplyFilter latestRequest;
     // While a record is being loaded, the previous one stays visible, but its actions are disabled. If loading takes
     // longer than this time, the form is cleared.
-    QTimer loadTimer;
+    QTimer clearFormTimer;
 };
 
 // A screen with a list and the record of its selected row next to it. Many screens consist only of this:
@@ -281,7 +282,7 @@ protected:
     {
         insertAtTop(list->searchBar);
         this->connect(form, &ActionList::statesUpdated, list->searchBar,
-                      [this] { list->searchBar->setEnabled(!form->isEdited()); });
+                      [this] { list->searchBar->setEnabled(!form->isEditing()); });
     }
     // Inserts a widget above the list and the form, such as tabs that select the rows of the list.
     void insertAtTop(const LayoutItem &item) { static_cast<QBoxLayout *>(layout())->insertWidget(0, item.widget); }

@@ -37,7 +37,7 @@ void setRoomBoardStyle(const std::optional<RoomStaClass> &answer)
 
 } // namespace
 
-MainView::MainView(const QList<Screen> &screens, QWidget *parent)
+MainView::MainView(const QList<ScreenDefinition> &screens, QWidget *parent)
     : OCContainer(parent)
     , screens(screens)
     , reminders(this)

@@ -15,7 +15,7 @@ class MainView : public OCContainer
     Q_OBJECT
 
 public:
-    explicit MainView(const QList<Screen> &screens, QWidget *parent = nullptr);
+    explicit MainView(const QList<ScreenDefinition> &screens, QWidget *parent = nullptr);
 
     void opened() override;
     void closed() override;
@@ -30,7 +30,7 @@ private:
     void addWindowShortcut(const QKeySequence &keys, std::function<Popup *()> open);
     Popup *openMemberSearch();
 
-    const QList<Screen> screens;
+    const QList<ScreenDefinition> screens;
     QWidget *content = nullptr;
     MiddleContent *middleContent = nullptr;
     TopContent *topContent = nullptr;

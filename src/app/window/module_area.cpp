@@ -88,7 +88,7 @@ MiddleContent *HistroyClient::container() const
     return nullptr;
 }
 
-MiddleContent::MiddleContent(const QList<Screen> &screens, QWidget *parent)
+MiddleContent::MiddleContent(const QList<ScreenDefinition> &screens, QWidget *parent)
     : QStackedWidget(parent)
     , screens(screens)
 {
@@ -105,7 +105,7 @@ MiddleContent::MiddleContent(const QList<Screen> &screens, QWidget *parent)
 bool MiddleContent::hasScreen(const QString &key) const
 {
     return std::any_of(screens.begin(), screens.end(),
-                       [&](const Screen &screen) { return screen.key == key && screen.make; });
+                       [&](const ScreenDefinition &screen) { return screen.key == key && screen.make; });
 }
 
 HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayItemId)
@@ -113,10 +113,11 @@ HistroyClient *MiddleContent::findOrCreateScreen(const QString &key, Num trayIte
     auto &clients = screensByKey[key];
     // Prefers the screen in which this record is still open. Otherwise, uses one without an unfinished record.
     for (const auto id : {trayItemId, Num()})
-        if (const auto found = std::ranges::find(clients, id, &HistroyClient::openTrayItemId); found != clients.end())
+        if (const auto found = std::ranges::find(clients, id, &HistroyClient::unsavedTrayItemId);
+            found != clients.end())
             return *found;
     const auto screen =
-        std::find_if(screens.begin(), screens.end(), [&](const Screen &screen) { return screen.key == key; });
+        std::find_if(screens.begin(), screens.end(), [&](const ScreenDefinition &screen) { return screen.key == key; });
     clients << screen->make();
     addWidget(clients.last());
     connect(clients.last(), &HistroyClient::refreshEnableChanged, this, &MiddleContent::navigationChanged);
@@ -128,12 +129,12 @@ void MiddleContent::openView(const QString &key, const QVariant &data)
     const bool isReopened = key == currentKey() && !data.isValid();
     if (!hasScreen(key))
         return void(TheAlert::show(Language::text("no_such_screen")));
-    if (isReopened && !currentScreen->opensNewRecord())
+    if (isReopened && !currentScreen->restartsWhenReopened())
         return;
     const auto open = [this, key, data, isReopened] {
         const auto *closedScreen = currentScreen;
         closeCurrent();
-        const bool isFinished = isReopened && !closedScreen->openTrayItemId().isSet();
+        const bool isFinished = isReopened && !closedScreen->unsavedTrayItemId().isSet();
         // Unless the previous record is still unsaved, "Back" shouldn't return to it: the new one takes its place in
         // the history.
         history.resize(isFinished ? historyPosition : historyPosition + 1);

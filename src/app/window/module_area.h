@@ -29,7 +29,7 @@ public:
     virtual QVariant returnHistroyData() { return {}; }
     // Whether the screen starts a new record if the user presses its keyboard shortcut while it is already open. For
     // example, the check-in screen then begins with the next guest.
-    virtual bool opensNewRecord() const { return false; }
+    virtual bool restartsWhenReopened() const { return false; }
     // Called when the user wants to leave the screen. If fields contain invalid numbers, which can't be stored, asks
     // the user whether to leave anyway. Then calls confirmLeave(), which asks about other data that would be lost.
     // Calls `go` if the user agrees.
@@ -42,7 +42,7 @@ public:
     virtual void saveToTray() {}
     // Returns the tray id of the unsaved record in this screen, if any. Such a screen is kept, because the tray can't
     // store all of its input. Other records open in a new screen.
-    virtual Num openTrayItemId() const { return {}; }
+    virtual Num unsavedTrayItemId() const { return {}; }
     // The user can search for a member with a keyboard shortcut on every screen. Returns what the screen does with the
     // selected member: "use" (as the guest), "account" (for the payment) or "list" (nothing).
     virtual QString memberSearchPurpose() const { return QStringLiteral("list"); }
@@ -58,7 +58,7 @@ private:
     bool canRefresh = false;
 };
 
-struct Screen
+struct ScreenDefinition
 {
     QString key;
     HistroyClient *(*make)() = nullptr; // nullptr if this version of the program doesn't have the screen
@@ -76,7 +76,7 @@ class MiddleContent : public QStackedWidget
     Q_OBJECT
 
 public:
-    explicit MiddleContent(const QList<Screen> &screens, QWidget *parent = nullptr);
+    explicit MiddleContent(const QList<ScreenDefinition> &screens, QWidget *parent = nullptr);
 
     bool hasScreen(const QString &key) const;
     void openView(const QString &key, const QVariant &data = {});
@@ -123,7 +123,7 @@ private:
     void moveInHistory(int step);
     HistroyClient *findOrCreateScreen(const QString &key, Num trayItemId);
 
-    QList<Screen> screens;
+    QList<ScreenDefinition> screens;
     QHash<QString, QList<HistroyClient *>> screensByKey;
     HistroyClient *currentScreen = nullptr;
     QList<HistoryEntry> history;

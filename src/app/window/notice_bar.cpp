@@ -98,7 +98,7 @@ QList<NoticeBar::Notice> NoticeBar::takeNotices(const QString &name)
 
 // Whether the mouse has been over a button of the current screen for less than three seconds. The user may be about to
 // click it, and an update of the bar would move it away.
-bool NoticeBar::isButtonHovered()
+bool NoticeBar::isButtonClickLikely()
 {
     const auto *hoveredWidget = QApplication::widgetAt(QCursor::pos());
     if (!qobject_cast<const QAbstractButton *>(hoveredWidget) || hoveredWidget->window() != window() ||
@@ -109,7 +109,7 @@ bool NoticeBar::isButtonHovered()
     return hoveredSince.isValid() && !hoveredSince.hasExpired(3000);
 }
 
-void NoticeBar::scheduleUpdate() { isButtonHovered() ? hoverTimer.start() : updateContent(); }
+void NoticeBar::scheduleUpdate() { isButtonClickLikely() ? hoverTimer.start() : updateContent(); }
 
 void NoticeBar::updateContent()
 {

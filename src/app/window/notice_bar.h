@@ -54,7 +54,7 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
-    bool isButtonHovered();
+    bool isButtonClickLikely();
     void scheduleUpdate();
     void updateContent();
     void handleAnswer(int index);

@@ -75,7 +75,7 @@ public:
     }
 
 protected:
-    void closeRequested() override
+    void handleCloseRequest() override
     {
         if (cancel->isVisible())
             cancel->click();

@@ -29,7 +29,7 @@ double minutesOption(const char *option)
     return isNumber ? value : 10;
 }
 
-QString hoursUntilAudit() { return SysOptionUtil::getSysOptionByCatalogItem("system", "audit_alert_time"); }
+QString auditWarningHours() { return SysOptionUtil::getSysOptionByCatalogItem("system", "audit_alert_time"); }
 
 } // namespace
 
@@ -162,7 +162,7 @@ void Reminders::showDueAlarms(AlarmFilter filter)
 void Reminders::checkReportsAndVersion()
 {
     // Runs in the background, so that the user can continue typing.
-    const IgnoreFailures background;
+    const IgnoreFailuresScope background;
     LoginFacadeService::checkAuditReport(
         {UserManager::sessionContext(), [this](const QString &errors) {
              if (!errors.isEmpty() && !rebuildWindow)
@@ -184,7 +184,7 @@ void Reminders::openReportRebuild(bool letsUserChoose)
 
 void Reminders::runAuditWarningTaskIfEnabled()
 {
-    const auto hours = hoursUntilAudit();
+    const auto hours = auditWarningHours();
     if (!hours.isNull() && hours != "0")
         auditWarningTask.tick();
 }
@@ -204,7 +204,7 @@ bool Reminders::isTimeZoneDifferent(const QDateTime &bizDate)
 
 void Reminders::warnIfAuditOverdue()
 {
-    if (isAuditOverdue(DateUtils::bizDate, hoursUntilAudit(), DateUtils::localTime()))
+    if (isAuditOverdue(DateUtils::bizDate, auditWarningHours(), DateUtils::localTime()))
         NoticeBar::showNotice("audit", Language::text("night_audit_timeout"), {}, NoticeBar::MoneyOrBusinessDay);
 }
 

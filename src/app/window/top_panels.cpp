@@ -18,7 +18,7 @@ UserMenu::UserMenu(QWidget *button)
     arrowStyle = "top";
     showTopCloseButton(false);
     const auto makeEntry = [this](const char *key, const WindowHooks::OpenPanelAt &open) {
-        auto *entry = makeActionButton(key, [open] { open(nullptr); });
+        auto *entry = makeClosingActionButton(key, [open] { open(nullptr); });
         if (!open)
             entry->hide();
         return entry;

@@ -61,7 +61,7 @@ QString fillPlaceholders(QString message, const QStringList &arguments);
 QString selectPluralForm(const QString &message, const QString &count);
 
 template <class T>
-QString messageText(const T &value)
+QString messageArgumentText(const T &value)
 {
     if constexpr (std::is_convertible_v<T, QString>)
         return value;
@@ -77,7 +77,7 @@ QString messageText(const T &value)
 template <class... T>
 QString getMessage(const QString &message, const T &...arguments)
 {
-    const QStringList texts{messageText(arguments)...};
+    const QStringList texts{messageArgumentText(arguments)...};
     return fillPlaceholders(selectPluralForm(message, texts.value(0)), texts);
 }
 

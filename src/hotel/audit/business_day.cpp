@@ -8,7 +8,7 @@
 
 void BusinessDay::fetchBusinessDate(const Callback<> &then)
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     const auto setFetchedDate = [then, dateWhenSent = DateUtils::bizDate.value()](const QDateTime &day) {
         // If the day has changed since the request was sent, the reply is outdated.
         if (DateUtils::bizDate.value() == dateWhenSent)

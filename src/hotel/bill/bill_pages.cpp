@@ -15,7 +15,7 @@ void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, c
                                      }});
 }
 
-void fetchSceneBills(const QString &condition, const Callback<QVariantList> &links)
+void fetchPrintableBills(const QString &condition, const Callback<QVariantList> &links)
 {
     const auto passWithDescriptions = [links](QVariantList found, const QVariantList &bills) {
         for (auto &link : found) {

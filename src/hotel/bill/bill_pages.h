@@ -10,7 +10,7 @@
 void fetchBillPages(const BillView &bill, const ReportPages::PageRange &pages, const Callback<QString> &answer);
 
 // Fetches the kinds of bills that can be printed in a part of the program. `condition` selects it: see BillSceneLink.
-void fetchSceneBills(const QString &condition, const Callback<QVariantList> &links);
+void fetchPrintableBills(const QString &condition, const Callback<QVariantList> &links);
 
 // Converts the bill to a print job for the device gateway.
 ReportDocument toReportDocument(const BillView &bill);

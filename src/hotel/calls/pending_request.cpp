@@ -342,7 +342,7 @@ Fault PendingRequest::pendingFault() const
     return fault;
 }
 
-Fault PendingRequest::faultForNewerCopy(const PendingRequest &newer) const
+Fault PendingRequest::faultForEditedRetry(const PendingRequest &newer) const
 {
     auto result = pendingFault();
     if (isSafeToResend(result) && newer.text != text)

@@ -125,7 +125,7 @@ struct PendingRequest : Record
     static bool isPendingFault(const Fault &fault) { return fault.extendedData.contains("underway"); }
     // Returns a pending fault for `newer`, an attempt to send this request again after the user has edited it. The
     // message also names the new content.
-    Fault faultForNewerCopy(const PendingRequest &newer) const;
+    Fault faultForEditedRetry(const PendingRequest &newer) const;
     // Returns a pending fault for `next`, a new request for the same subject, which has to wait for this one. If both
     // have the same content, `next` may be a duplicate.
     Fault faultForNextRequest(const PendingRequest &next) const;

@@ -128,9 +128,9 @@ public:
         };
         auto notFoundFault = earlier.faultForNextRequest(request);
         if (earlier.canResend()) {
-            const auto resolveResent = [=, *this] { resolveEarlier(earlier, next, reportFault, true); };
+            const auto resolveAfterResend = [=, *this] { resolveEarlier(earlier, next, reportFault, true); };
             notFoundFault.resendEarlierRequestAndRetry = createResendCallback(earlier, next, failed);
-            notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveResent}, failed);
+            notFoundFault.resendEarlierRequest = createResendCallback(earlier, {owner(), resolveAfterResend}, failed);
         }
         findOrFail(earlier, {owner(), reportProcessed}, notFoundFault,
                    earlier.isProcessed() ? discardAndContinue(earlier, next) : failed, {owner(), reportUnverified});
@@ -220,7 +220,7 @@ private:
         };
         const auto reportUnverified = [=](const Fault &fault) { failed(earlier.unverifiedFault(fault)); };
         const bool wasFound = earlier.isFoundOnServer() && !updateExisting;
-        findOrFail(earlier, {owner(), finish}, earlier.faultForNewerCopy(request),
+        findOrFail(earlier, {owner(), finish}, earlier.faultForEditedRetry(request),
                    wasFound ? discardAndContinue(earlier, sendAgain) : failed, {owner(), reportUnverified}, true);
     }
 
@@ -296,7 +296,7 @@ private:
             const auto finishOrPoll = [=, *this](const std::optional<Answer> &found) {
                 found ? std::exchange(*waiting, Callback<Answer>())(*found) : pollWhileWaiting(sent, waiting);
             };
-            const IgnoreFailures background;
+            const IgnoreFailuresScope background;
             findSent(sent, {owner(), finishOrPoll}, {owner(), [finishOrPoll](const Fault &) { finishOrPoll({}); }});
         });
     }

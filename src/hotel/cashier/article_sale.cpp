@@ -40,7 +40,7 @@ const RequestKind saleRequestKind(saleSubjectPrefix, RequestKind::NoAccount, sal
 
 } // namespace
 
-Num ArticleSale::businessAccount()
+Num ArticleSale::salesAccount()
 {
     bool isNumber = false;
     const double account = SysOptionUtil::getSysOptionByCatalogItem("account", "business_accnt").toDouble(&isNumber);
@@ -112,7 +112,7 @@ QString ArticleSale::paymentsText() const
 
 QString ArticleSale::validationError() const
 {
-    if (!businessAccount().isSet())
+    if (!salesAccount().isSet())
         return Language::text("now_pay_bill_acc_fault");
     for (const auto &article : articles)
         if (article.num == Quantity(0))
@@ -136,7 +136,7 @@ Account ArticleSale::chargeLine() const
     const auto article = LocalDBUtil::getCodeArticleByCode(articles.value(0).code).value_or(CodeArticle());
     const auto code = LocalDBUtil::getCodeTransactionByCode(article.taCode).value_or(CodeTransaction());
     Account line;
-    line.accnt = businessAccount();
+    line.accnt = salesAccount();
     line.taCode = code.code;
     line.arrangeCode = code.arrangeCode;
     line.taDescript = code.descript;
@@ -164,7 +164,7 @@ QList<AccountArticle> ArticleSale::articleLines() const
         line.price = article.price.toDouble();
         line.charge = article.amount();
         line.remark = remark;
-        line.accnt = businessAccount();
+        line.accnt = salesAccount();
         line.rmno = line.taNo = "";
         line.cashier = UserManager::getCashier();
         line.bizDate = DateUtils::bizDate;

@@ -14,8 +14,8 @@ struct SoldArticle : Record
     FIELD(Money, price, 0)
     FIELD(bool, isFree)
 
-    Money priceIfNotFree() const { return num.toDouble() * price.toDouble(); }
-    Money amount() const { return isFree ? Money(0) : priceIfNotFree(); }
+    Money fullPrice() const { return num.toDouble() * price.toDouble(); }
+    Money amount() const { return isFree ? Money(0) : fullPrice(); }
 };
 
 // A sale of articles that is paid immediately, by a guest or any other customer. One request posts the charge together
@@ -30,7 +30,7 @@ struct ArticleSale
     QDateTime soldAt;
 
     // The account to which all sales are posted; unset if the hotel hasn't configured one.
-    static Num businessAccount();
+    static Num salesAccount();
     // Whether payments with this code are made with a bank card, whose number the user has to enter.
     static bool requiresCardNumber(const CodeTransaction &way);
     // Whether the reply to a sale is still missing, so that it is unknown whether the sale was posted.

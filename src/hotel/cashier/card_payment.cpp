@@ -179,7 +179,7 @@ CardPayment CardPayment::makeRefundOfUnposted(const CardPayment &original)
     return payment;
 }
 
-CardPayment CardPayment::makeRelease(const Accredit &hold)
+CardPayment CardPayment::makeHoldRelease(const Accredit &hold)
 {
     auto payment = makeHold(hold);
     payment.operation = "creditCardAuthorizationCancel";

@@ -40,7 +40,7 @@ struct CardPayment : Record
     static CardPayment makeRefund(const Account &line, const QList<Account> &folio, const QList<Num> &chosen = {});
     // Creates a refund for a payment of a sale that was cancelled before it was posted.
     static CardPayment makeRefundOfUnposted(const CardPayment &original);
-    static CardPayment makeRelease(const Accredit &hold);
+    static CardPayment makeHoldRelease(const Accredit &hold);
     // Creates the reversal of a card transaction. `transaction` is one of CardReversal::transactionsToReverse.
     static CardPayment makeReversal(const QVariant &transaction, Num closeId = {});
 

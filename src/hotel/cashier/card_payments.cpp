@@ -20,22 +20,25 @@
 
 namespace {
 
-QString paymentStorePath() { return hotelStorePath("card payments"); }
+QString pendingPaymentStorePath() { return hotelStorePath("card payments"); }
 QString slipStorePath() { return hotelStorePath("card slips"); }
 QString accountBySlipStorePath() { return hotelStorePath("paid by card"); }
 QString unreportedPaymentStorePath() { return hotelStorePath("unheard by card"); }
 
-QList<CardPayment> pendingPayments() { return toRecords<CardPayment>(SealedStore::loadAll(paymentStorePath())); }
+QList<CardPayment> pendingPayments() { return toRecords<CardPayment>(SealedStore::loadAll(pendingPaymentStorePath())); }
 
-bool isClaimed(const CardPayment &payment) { return SealedStore::isClaimed(paymentStorePath(), payment.st->creditNo); }
+bool isClaimed(const CardPayment &payment)
+{
+    return SealedStore::isClaimed(pendingPaymentStorePath(), payment.st->creditNo);
+}
 std::shared_ptr<SealedStore::Claim> claimPayment(const CardPayment &payment)
 {
-    return SealedStore::claim(paymentStorePath(), payment.st->creditNo);
+    return SealedStore::claim(pendingPaymentStorePath(), payment.st->creditNo);
 }
 
 void storePendingPayment(const CardPayment &payment)
 {
-    SealedStore::save(paymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment));
+    SealedStore::save(pendingPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment));
 }
 
 // Stores the account that was paid with a card transaction. This prevents users from entering the same slip as a
@@ -161,7 +164,7 @@ void CardPayments::markAsReported(const CardPayment &payment)
 void CardPayments::executePayment(const CardPayment &asked, const Callback<CardPayment> &done,
                                   const Callback<CardPaymentError> &failed, const CardPaymentEntry &entry)
 {
-    if (terminal)
+    if (terminalInUse)
         return failed({Language::text("card_terminal_busy"), "XX"});
     const Callback<> startPayment{this, [=, this] { beginPayment(asked, entry, {done, failed}); }};
     const Callback<Fault> reportOtherPending{this, [failed](const Fault &why) {
@@ -182,11 +185,12 @@ void CardPayments::ensureNonePending(const QList<Num> &accounts, const Callback<
 {
     for (const auto &open : pendingPayments()) {
         // The payment will be posted together with its sale, or by another process.
-        const bool isPostedElsewhere = claimsOfUnpostedPayments.contains(open.st->creditNo) ||
-                                       (!terminal && open.isSale && (isClaimed(open) || ArticleSale::hasPendingSale()));
+        const bool isPostedElsewhere =
+            claimsOfUnpostedPayments.contains(open.st->creditNo) ||
+            (!terminalInUse && open.isSale && (isClaimed(open) || ArticleSale::hasPendingSale()));
         if (!accounts.contains(open.accnt()) || isPostedElsewhere)
             continue;
-        if (terminal)
+        if (terminalInUse)
             return failed({Language::text("card_terminal_busy"), "XX"});
         const auto claimed = claimPayment(open);
         if (!claimed) { // another process is handling the payment; try again later, because that process may exit
@@ -241,14 +245,14 @@ void CardPayments::startNewSale(const Callback<CardPayment> &late)
 
 void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntry &entry, PaymentCallbacks caller)
 {
-    if (terminal) // another payment has started while the server was checked for earlier ones
+    if (terminalInUse) // another payment has started while the server was checked for earlier ones
         return caller.failed({Language::text("card_terminal_busy"), "XX"});
     auto &trace = payment.st->creditNo;
     trace = entry.mode == CardPaymentEntry::QueryStatus ? entry.enteredData.creditNo
                                                         : QDateTime::currentDateTime().toString("yyyyMMddHHmmsszzz") +
                                                               UserManager::getWorkStationId().toString();
     // The number may already belong to another payment that isn't posted yet.
-    if (SealedStore::load(paymentStorePath(), trace).isValid())
+    if (SealedStore::load(pendingPaymentStorePath(), trace).isValid())
         return caller.failed({Language::text("card_known"), "XX"});
     if (entry.mode == CardPaymentEntry::QueryStatus && !IPosMisService::forPaymentCode(payment.taCode))
         return caller.failed({Language::text("card_no_terminal"), "XX"});
@@ -281,21 +285,21 @@ void CardPayments::beginPayment(CardPayment payment, const CardPaymentEntry &ent
 bool CardPayments::sendToTerminal(const QString &taCode, const QString &operation, const PosSt &asked,
                                   IPosMisService::Answer answer)
 {
-    terminal = IPosMisService::forPaymentCode(taCode);
-    if (!terminal)
+    terminalInUse = IPosMisService::forPaymentCode(taCode);
+    if (!terminalInUse)
         return false;
     const QPointer<QObject> login(UserManager::sessionContext());
     const auto answered = [=, this, answer = std::move(answer)](IPosMisService::Outcome outcome, const PosSt &result,
                                                                 const QString &why) {
         // This function is called by the terminal object, so the object can't be deleted immediately.
-        QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(terminal))] {});
+        QTimer::singleShot(0, this, [done = std::shared_ptr<IPosMisService>(std::move(terminalInUse))] {});
         if (login) // after a logout, the terminal is queried again at the next login to the same hotel
             answer(outcome, result, why);
     };
     if (operation == u"retry")
-        terminal->queryOutcome(asked, answered);
+        terminalInUse->queryOutcome(asked, answered);
     else
-        terminal->operate(operation, asked, answered);
+        terminalInUse->operate(operation, asked, answered);
     return true;
 }
 
@@ -311,7 +315,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
             outcome = IPosMisService::Unknown;
             why = Language::text("card_answer_unclear");
         }
-        const auto stored = toRecord<CardPayment>(SealedStore::load(paymentStorePath(), payment.st->creditNo));
+        const auto stored = toRecord<CardPayment>(SealedStore::load(pendingPaymentStorePath(), payment.st->creditNo));
         // The user may have confirmed the payment meanwhile, see resolveUnknownPayment().
         if (stored.charged && outcome != IPosMisService::Done)
             return recordOnServer(stored, true, caller);
@@ -351,7 +355,7 @@ void CardPayments::runTerminalOperation(CardPayment payment, bool isRetry, const
 // login to this one.
 void CardPayments::recordOnServer(const CardPayment &payment, bool isRetry, const PaymentCallbacks &caller)
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
     const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
     if (!payment.undone.isEmpty()) {
@@ -426,7 +430,7 @@ void CardPayments::postPayment(const CardPayment &payment, bool isRetry, const P
                               : caller.done                          ? caller.done
                               : currentSalePayments.contains(number) ? onLateSalePayment
                                                                      : Callback<CardPayment>();
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
     const Callback<Fault> failed{login, [=, this](const Fault &fault) { scheduleRetry(payment, fault, caller); }};
     const CardPaymentError alreadyUsed{Language::text("card_known"), "XX"};
@@ -480,7 +484,7 @@ void CardPayments::finishPayment(const CardPayment &payment, const std::optional
     if (!caller.done && succeeded && possibleDuplicateAmount(payment) != Money(0))
         SealedStore::save(unreportedPaymentStorePath(), payment.st->creditNo, QVariant::fromValue(payment),
                           QDateTime::currentDateTime().addDays(1));
-    SealedStore::remove(paymentStorePath(), payment.st->creditNo);
+    SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);
     Q_EMIT finished(payment);
     if (closeId > 0)
         sendSettlementNumbers();
@@ -505,7 +509,7 @@ void CardPayments::retryPending()
 {
     if (!UserManager::getUser())
         return;
-    if (terminal) // still in use by a payment from the previous login
+    if (terminalInUse) // still in use by a payment from the previous login
         return retryTimer.start(retryInterval);
     sendSettlementNumbers();
     auto openPayments = pendingPayments();
@@ -523,7 +527,7 @@ void CardPayments::retryPending()
     payment.charged ? recordOnServer(payment, true, noCaller) : runTerminalOperation(payment, true, noCaller);
 }
 
-void CardPayments::linkToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)
+void CardPayments::linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines)
 {
     for (const auto &key : SealedStore::versions(slipStorePath()).keys()) {
         auto slips = SealedStore::load(slipStorePath(), key).toMap();
@@ -547,14 +551,14 @@ void CardPayments::linkSaleToSettlement(const QList<CardPayment> &payments, Num 
 void CardPayments::discardPayments(const QList<CardPayment> &payments)
 {
     for (const auto &payment : payments) {
-        SealedStore::remove(paymentStorePath(), payment.st->creditNo);
+        SealedStore::remove(pendingPaymentStorePath(), payment.st->creditNo);
         claimsOfUnpostedPayments.remove(payment.st->creditNo);
     }
 }
 
 void CardPayments::sendSettlementNumbers()
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
     for (const auto &key : SealedStore::versions(slipStorePath()).keys()) {
         const auto slips = SealedStore::load(slipStorePath(), key).toMap();
@@ -567,7 +571,7 @@ void CardPayments::sendSettlementNumbers()
         const Callback<Fault> failed{login, [this](const Fault &) { retryTimer.start(retryInterval); }};
         const Callback<> done{login, [key] { SealedStore::remove(slipStorePath(), key); }};
         const Callback<> linkSignedSlips{login, [=, signs = idsInField("sign")] {
-                                             const IgnoreFailures ignoreFailures;
+                                             const IgnoreFailuresScope backgroundCallScope;
                                              FyFacadeService::updateSignCloseId(signs, closeId, true, done, failed);
                                          }};
         FyFacadeService::updateAccreditCloseId(idsInField("accredit"), closeId, true, linkSignedSlips, failed);
@@ -577,7 +581,7 @@ void CardPayments::sendSettlementNumbers()
 void CardPayments::attachSignedSlip(const Account &line, const QString &slip, const Callback<> &done,
                                     const Callback<CardPaymentError> &failed)
 {
-    if (terminal)
+    if (terminalInUse)
         return failed({Language::text("card_terminal_busy"), "XX"});
     PosSt slipRequest;
     slipRequest.creditNo = line.id.toString();

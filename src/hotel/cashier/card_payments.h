@@ -67,11 +67,11 @@ public:
     // To be called if the user has seen that the payment has succeeded. duplicatePaymentWarning() no longer mentions it
     // then.
     void markAsReported(const CardPayment &payment);
-    bool isTerminalBusy() const { return terminal != nullptr; }
+    bool isTerminalBusy() const { return terminalInUse != nullptr; }
 
     // To be called after a settlement of these accounts, or of only some of their lines. Stores the settlement's number
     // with the signed slips and the pre-authorisations of their card payments.
-    void linkToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines = {});
+    void linkSlipsToSettlement(const QList<Num> &accounts, Num closeId, const QList<Num> &lines = {});
     void linkSaleToSettlement(const QList<CardPayment> &payments, Num closeId);
     // To be called if the user cancels a sale: deletes its stored payments and their refunds.
     void discardPayments(const QList<CardPayment> &payments);
@@ -114,7 +114,7 @@ private:
     void notifyResolved(const CardPayment &payment, bool isPosted);
     void sendSettlementNumbers();
 
-    std::unique_ptr<IPosMisService> terminal; // set while an operation is in progress
+    std::unique_ptr<IPosMisService> terminalInUse; // set while an operation is in progress
     // Payments that were passed to their callers, which post them together with a sale.
     QHash<QString, std::shared_ptr<SealedStore::Claim>> claimsOfUnpostedPayments;
     QSet<QString> currentSalePayments; // their numbers

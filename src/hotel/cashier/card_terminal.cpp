@@ -36,16 +36,11 @@ public:
     void operate(const QString &operation, const PosSt &request, const Answer &answer) override
     {
         this->answer = answer;
-        trace = request.creditNo;
-        const QStringList fields{operation,
-                                 trace,
-                                 request.amount,
-                                 request.cardNo,
-                                 request.name,
-                                 request.authNo,
-                                 request.referNo,
-                                 request.validDate,
-                                 request.oldDate.isEmpty() ? request.dealDate : request.oldDate};
+        traceNumber = request.creditNo;
+        const QStringList fields{
+            operation,       traceNumber,       request.amount,
+            request.cardNo,  request.name,      request.authNo,
+            request.referNo, request.validDate, request.oldDate.isEmpty() ? request.dealDate : request.oldDate};
         isStatusQuery = isDelivered =
             operation == u"retry"; // a status query implies that the terminal has received the payment before
         timeoutTimer.start(isStatusQuery ? statusTimeout : operationTimeout);
@@ -57,7 +52,7 @@ public:
 private:
     void handleReply(const DeviceReply &reply)
     {
-        if (reply.field(2) != trace)
+        if (reply.field(2) != traceNumber)
             return; // this is the reply to an earlier operation
         PosSt result;
         if (!reply.isSuccess()) {
@@ -67,7 +62,7 @@ private:
             return finish(isStatusQuery && result.returnCode != noSuchTransaction ? Unknown : Refused, result,
                           reply.field(4));
         }
-        result.creditNo = trace;
+        result.creditNo = traceNumber;
         QString *const fields[] = {&result.amount,  &result.cardNo,    &result.validDate,
                                    &result.name,    &result.transDate, &result.transTime,
                                    &result.referNo, &result.authNo,    &result.signId};
@@ -86,7 +81,7 @@ private:
     DeviceChannel channel;
     QTimer timeoutTimer;
     Answer answer;
-    QString trace;
+    QString traceNumber;
     bool isDelivered = false; // the terminal has received the request
     bool isStatusQuery = false;
 };

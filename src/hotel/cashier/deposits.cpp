@@ -31,7 +31,7 @@ void assignVoucherNumber(const Account &line, const Callback<> &done)
 }
 
 // Returns the server's number for the place where an amount is reserved: a bank card, a member's card or Alipay.
-int holdPlaceNumber(const QString &taCode)
+int holdTypeNumber(const QString &taCode)
 {
     const auto kind = paymentKindOf(taCode);
     return kind == PaymentKind::StoredValue              ? 1
@@ -298,7 +298,7 @@ void Deposits::markRequestDone(const Account &line, const Callback<> &done)
 void Deposits::postHold(const Accredit &amount, const Callback<> &held, const Callback<Fault> &failed)
 {
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
-        AccreditFacadeService::saveAccredit(holdPlaceNumber(amount.taCode), amount, UserManager::getUserCode(),
+        AccreditFacadeService::saveAccredit(holdTypeNumber(amount.taCode), amount, UserManager::getUserCode(),
                                             int(amount.accnt.toId()),
                                             {UserManager::sessionContext(), [=] { requestDone({}); }}, requestFailed);
     };

@@ -22,9 +22,9 @@ QString localizedText(const TextKeysByCode &textKeys, const QString &code)
 // Makes the server check a refund. The request needs the id of the account line with the original payment, so that is
 // fetched first.
 template <class Line, class Ids>
-void checkRefund(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &find,
-                 const Remote<QVariantMap(HotelIds, Num)> &check, const Callback<QString> &answered,
-                 const Callback<Fault> &failed)
+void requestRefundCheck(const QVariant &row, const Remote<QList<Line>(Ids, QString)> &find,
+                        const Remote<QVariantMap(HotelIds, Num)> &check, const Callback<QString> &answered,
+                        const Callback<Fault> &failed)
 {
     const HotelIds hotel(fieldNumber(row, "hotelGroupId"), fieldNumber(row, "hotelId"));
     const Callback<QVariantMap> checked{UserManager::sessionContext(), [answered](const QVariantMap &result) {
@@ -115,11 +115,11 @@ void ScanLog::postMissingPayment(const QVariant &row, const Callback<QString> &a
         post({}, fieldNumber(row, "masterId"), posted, failed);
     } else if (kind == u"REFUND_NOT_IN_PMS") {
         if (isGuestAccount)
-            checkRefund(row, AccountFacadeService::findAccountByHotelOutId, AccountFacadeService::scanPayRefundCheck,
-                        answered, failed);
+            requestRefundCheck(row, AccountFacadeService::findAccountByHotelOutId,
+                               AccountFacadeService::scanPayRefundCheck, answered, failed);
         else
-            checkRefund(row, ArAccountFacade::findArAccountByHotelOutId, ArAccountFacade::scanPayRefundCheck, answered,
-                        failed);
+            requestRefundCheck(row, ArAccountFacade::findArAccountByHotelOutId, ArAccountFacade::scanPayRefundCheck,
+                               answered, failed);
     } else {
         AccreditFacadeService::checkAlipayAccredit(
             HotelIds(fieldNumber(row, "hotelGroupId"), fieldNumber(row, "hotelId")),

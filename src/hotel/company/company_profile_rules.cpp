@@ -14,7 +14,7 @@ struct CompanyCategory
 {
     // `rates` and `market` are the flags of the rate codes and market codes that are meant for this category of
     // companies. `column` is the column of a stay that contains the company's id.
-    QString category, rates, market, column;
+    QString category, rateCodeFlag, market, column;
 };
 
 const CompanyCategory *findCategory(const QString &category)
@@ -51,7 +51,7 @@ QVariantList CompanyProfileRules::rateCodes(const QString &category, const QVari
     const auto *kind = findCategory(category);
     QVariantList found;
     for (const auto &rates : LocalDBUtil::getCodeBaseByParentCode(StaticConst::RATECODE_CATEGROY))
-        if (!kind || rates.flag == kind->rates)
+        if (!kind || rates.flag == kind->rateCodeFlag)
             found += MivoUtil::filterRateCode(rates.code, rows);
     return found;
 }

@@ -10,7 +10,7 @@
 #include "remote/call_context.h"
 
 QString MivoUtil::companySearchCondition(const QString &kinds, const QString &searchText, bool isGroupSearch,
-                                         bool isSoldTo)
+                                         bool isForNewBookings)
 {
     QStringList conditions;
     if (!kinds.isEmpty())
@@ -21,7 +21,7 @@ QString MivoUtil::companySearchCondition(const QString &kinds, const QString &se
             bindSqlValues(u"(b.id = ? OR b.name LIKE ? OR a.manual_no LIKE ?", {searchText, pattern, pattern}) +
             englishNameCondition(searchText) + ')';
     }
-    if (isSoldTo && isOptionOn("reserve", "company_type_filter_date"))
+    if (isForNewBookings && isOptionOn("reserve", "company_type_filter_date"))
         conditions += "(a.valid_begin IS NULL OR a.valid_begin <= now()) AND (a.valid_end IS NULL OR a.valid_end >= "
                       "DATE(now()))"; // the last day is included
     conditions += '(' + companyIsGroupSearchFilterSql(isGroupSearch) + ')';

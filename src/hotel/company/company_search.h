@@ -7,10 +7,10 @@ struct FMasterDto;
 namespace MivoUtil {
 
 // Returns the SQL condition for a search for companies. `kinds` limits the search to some categories: "AC" finds travel
-// agents and companies. Set `isSoldTo` if the company is going to get new bookings. Then, depending on the hotel's
-// settings, only companies with a valid contract are found.
+// agents and companies. Set `isForNewBookings` if the company is going to get new bookings. Then, depending on the
+// hotel's settings, only companies with a valid contract are found.
 QString companySearchCondition(const QString &kinds, const QString &searchText, bool isGroupSearch,
-                               bool isSoldTo = true);
+                               bool isForNewBookings = true);
 
 // Returns " OR b.name2 LIKE ..." for a search by name. Returns nothing if the program is used in Chinese, because the
 // English name isn't shown then.

@@ -47,7 +47,7 @@ const struct
 // Parses a time such as "20240229235959".
 QDateTime parseTime(const QString &digits) { return QDateTime::fromString(digits, QStringLiteral("yyyyMMddHHmmss")); }
 
-R::Operation operationOf(int code)
+R::Operation operationForReplyCode(int code)
 {
     switch (code / 10) {
     case 1:
@@ -92,7 +92,7 @@ EncoderReply EncoderReply::parse(const QString &text, EncoderLink link)
     EncoderReply reply;
     const auto fields = text.split(u'|');
     const int code = fields.value(2).toInt();
-    reply.operation = operationOf(code);
+    reply.operation = operationForReplyCode(code);
     if (text.isEmpty()) {
         reply.errorText = Language::text("interface_no_data");
         return reply;

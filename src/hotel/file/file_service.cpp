@@ -26,7 +26,7 @@ QUrl requestUrl(const QString &operation, Server server, const Http::Fields &fie
 }
 
 template <class Result>
-Http::Options options(const TransferHandlers<Result> &transfer)
+Http::Options httpOptions(const TransferHandlers<Result> &transfer)
 {
     return {.timeout = std::chrono::seconds(LoadConfig::requestTimeout), .progress = transfer.progress};
 }
@@ -51,7 +51,7 @@ Http::Transfer send(const QUrl &url, const QString &name, const QByteArray &cont
                                else
                                    transfer.failed(uploadError(response));
                            }},
-                          options(transfer));
+                          httpOptions(transfer));
 }
 
 Http::Transfer uploadFile(const QString &operation, const QString &path, const UploadFile &file,
@@ -122,7 +122,7 @@ Http::Transfer loadFile(const QString &fileId, const TransferHandlers<QByteArray
                           else
                               transfer.failed(response.error);
                       }},
-                     options(transfer));
+                     httpOptions(transfer));
 }
 
 Http::Transfer downLoadFile(const QString &fileId, const QString &path, const TransferHandlers<QString> &transfer)

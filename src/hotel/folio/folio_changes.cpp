@@ -33,7 +33,7 @@ bool isChangedAsRequested(const Account &requested, const Account &current)
     return changedFields(requested) == changedFields(current);
 }
 
-void findReversedSettlement(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
+void fetchIsSettlementReversed(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
 {
     const auto checkSettlements = [=](const QVariantList &settlements) {
         found(std::none_of(settlements.begin(), settlements.end(), [&](const QVariant &row) {
@@ -44,7 +44,7 @@ void findReversedSettlement(const PendingRequest &sent, const Callback<bool> &fo
                                            {UserManager::sessionContext(), checkSettlements}, failed);
 }
 
-void findChangedLines(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
+void fetchAreLinesChanged(const PendingRequest &sent, const Callback<bool> &found, const Callback<Fault> &failed)
 {
     // The server changes either all lines or none, so it is enough to check the lines of one account.
     auto wanted = toRecords<Account>(sent.what.toList());
@@ -59,7 +59,8 @@ void findChangedLines(const PendingRequest &sent, const Callback<bool> &found, c
                                              {UserManager::sessionContext(), compareWithServerLines}, failed);
 }
 
-void listFixedCharges(const PendingRequest &sent, const Callback<QVariantList> &rows, const Callback<Fault> &failed)
+void fetchSimilarFixedCharges(const PendingRequest &sent, const Callback<QVariantList> &rows,
+                              const Callback<Fault> &failed)
 {
     const auto wanted = toRecord<FixedCharge>(sent.what);
     const auto filterMatching = [=](const QList<FixedCharge> &charges) {
@@ -97,9 +98,9 @@ void resolveEarlierRequests(const std::function<bool(const PendingRequest &sent)
 
 const RequestKind folioRequestKinds[]{
     {"room charge ", RequestKind::Guest, SendOnce<bool>{.fetchCandidates = listRoomCharges}},
-    {"settlement ", RequestKind::Guest, makeSendOnce(findReversedSettlement)},
-    {"lines ", RequestKind::Guest, makeSendOnce(findChangedLines)},
-    {"fixed charge ", RequestKind::Guest, SendOnce<bool>{.fetchCandidates = listFixedCharges}},
+    {"settlement ", RequestKind::Guest, makeSendOnce(fetchIsSettlementReversed)},
+    {"lines ", RequestKind::Guest, makeSendOnce(fetchAreLinesChanged)},
+    {"fixed charge ", RequestKind::Guest, SendOnce<bool>{.fetchCandidates = fetchSimilarFixedCharges}},
 };
 
 } // namespace
@@ -145,7 +146,7 @@ void FolioChanges::reverseSettlement(Num account, Num settlement, const QDateTim
     pending.what = pending.key = settlement.toString();
     const auto sendRequest =
         std::bind_front(AccountSubFacadeService::revocationCheckOut, FolioRequest{{account}, {}, settlement}.toDto());
-    sendOnce(pending, sendRequest, findReversedSettlement, done, failed);
+    sendOnce(pending, sendRequest, fetchIsSettlementReversed, done, failed);
 }
 
 void FolioChanges::changeLines(const QList<Account> &changed, const QString &text, const QDateTime &startedAt,
@@ -164,7 +165,7 @@ void FolioChanges::changeLines(const QList<Account> &changed, const QString &tex
         discardPaymentRequests(changed);
         done();
     };
-    sendOnce(pending, send, findChangedLines, {UserManager::sessionContext(), markPaymentsDone}, failed);
+    sendOnce(pending, send, fetchAreLinesChanged, {UserManager::sessionContext(), markPaymentsDone}, failed);
 }
 
 void FolioChanges::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
@@ -247,5 +248,5 @@ void FolioChanges::addFixedCharge(const FixedCharge &charge, const Callback<> &d
         AccountFacadeService::updateFixedCharge(charge, {login, [requestDone](const QVariant &) { requestDone(); }},
                                                 requestFailed);
     };
-    createRecordOnce(pending, sendRequest, listFixedCharges, done, failed);
+    createRecordOnce(pending, sendRequest, fetchSimilarFixedCharges, done, failed);
 }

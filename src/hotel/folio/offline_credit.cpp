@@ -11,7 +11,7 @@
 RECORDS(OfflineCreditCreate, OfflineCreditCheck, OfflineCreditExtend, OfflineCreditSettle, OfflineCreditCancel,
         OfflineCreditMainDto, OfflineCreditExtendDto, OfflineCreditSettleFeeDto)
 
-QString AbstractOfflineCredit::getErrorMsg() const { return MivoUtil::marketplaceFailure(errorMsg, errorSubMsg); }
+QString AbstractOfflineCredit::getErrorMsg() const { return MivoUtil::marketplaceErrorText(errorMsg, errorSubMsg); }
 
 void OfflineCreditExtend::send(const OfflineCreditExtend &request, const Callback<> &accepted,
                                const Callback<Fault> &failed)

@@ -22,7 +22,7 @@ bool isReplaceable(const GuestInForm &guest)
     const bool isDocumentMissing =
         (guest.requiresIdNo && guest.isIdNoMissing) || (guest.isScanTarget && person.idNo.isEmpty());
     return isUnnamed(person) || (isKnownByNameOnly(guest) && !guest.isReplacementRefused) ||
-           (isDocumentMissing && !guest.hasMobile) || (guest.isDocumentScanned && guest.isInOtherRoom) ||
+           (isDocumentMissing && !guest.hasTypedMobile) || (guest.isDocumentScanned && guest.isInOtherRoom) ||
            (guest.isScanTarget && person.name.isEmpty());
 }
 

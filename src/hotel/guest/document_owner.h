@@ -12,8 +12,8 @@ struct GuestInForm
     bool isDocumentScanned = false; // the guest's document was scanned in this form since the last save
     bool requiresIdNo = false;      // the guest can't check in without an ID number; false for guests in house
     bool isIdNoMissing = false;     // the ID number is required, but empty
-    bool hasMobile = false;    // the user entered a mobile number, which a guest who replaces this one would inherit
-    bool isScanTarget = false; // the user has started the scan for this guest
+    bool hasTypedMobile = false; // the user entered a mobile number, which a guest who replaces this one would inherit
+    bool isScanTarget = false;   // the user has started the scan for this guest
     bool isNameBeingTyped = false;
     bool hasOtherRooms = false;        // the guest has booked several rooms, but can only stay in one
     bool isReplacementRefused = false; // the user was asked, and doesn't want to replace the guest

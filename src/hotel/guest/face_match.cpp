@@ -21,7 +21,7 @@ void saveFaceScan(const QString &key, const TaobaoFacescan &scan)
 
 void sendFaceMatch(const QString &key, const TaobaoFacescan &scan, const Callback<> &done)
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     auto *login = UserManager::sessionContext();
     TaobaoFacescanFacade::update(scan,
                                  {login,

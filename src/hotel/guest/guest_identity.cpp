@@ -33,7 +33,7 @@ bool isEmpty(const QVariant &value)
 }
 
 // Whether the ID numbers are equal, except for one character that may have been misread.
-bool isSameIdNo(const QString &number, const QString &other)
+bool mayBeSameIdNo(const QString &number, const QString &other)
 {
     return number == other ||
            (std::min(number.size(), other.size()) > 5 && MasterUtil::differsByOneTypo(number, other));
@@ -66,10 +66,10 @@ MasterGuest guestWithNameSexAndBirth(const auto &facts)
 bool isConfirmedDifferent(const GuestFacts &facts) { return facts.userDecision == IdentityMatch::Different; }
 
 // Whether a fact is contact data that comes from the stay or a document, not from the user.
-constexpr auto isContactFact = [](const auto &entry) {
+constexpr auto isStayOrDocumentContact = [](const auto &entry) {
     const auto &[field, fact] = entry;
     return (contactFields.contains(field) || field == "street") &&
-           (fact.source == FactSource::Stay || fact.source == FactSource::ReportDocument);
+           (fact.source == FactSource::Stay || fact.source == FactSource::ScannedOrSelected);
 };
 
 } // namespace
@@ -77,7 +77,7 @@ constexpr auto isContactFact = [](const auto &entry) {
 GuestFacts GuestFacts::fromSource(GuestSource source, const QVariant &sourceData, const QString &idNo)
 {
     const bool isCard = source == GuestSource::Card || (source == GuestSource::Member && idNo.isEmpty());
-    GuestFacts facts{source == GuestSource::SelectedRow ? FactSource::ReportDocument
+    GuestFacts facts{source == GuestSource::SelectedRow ? FactSource::ScannedOrSelected
                      : isCard                           ? FactSource::MemberCard
                                                         : FactSource::IdNumber,
                      MasterUtil::factsFromSource(source, sourceData)};
@@ -119,7 +119,7 @@ IdentityMatch GuestIdentity::matchTypedFacts(const GuestFacts &next) const
     if (isNameFrom(FactSource::Booking) && !isTypingError) // another person may come instead of the guest who booked
         return IdentityMatch::Different;
     if (isIdNoEntered && !knownGuest.idNo.isEmpty() &&
-        !isSameIdNo(guestWithTypedData.idNo, knownGuest.idNo)) // neither name nor number match
+        !mayBeSameIdNo(guestWithTypedData.idNo, knownGuest.idNo)) // neither name nor number match
         return IdentityMatch::Different;
     const bool hasMemberCard = !isEmpty(value(CardNo)) && sourceOf(CardNo) != FactSource::FormDefault;
     return isIdentified || isIdNoEntered || hasMemberCard || isNameFromBooking() ? IdentityMatch::Unsure
@@ -147,7 +147,7 @@ IdentityMatch GuestIdentity::matchFoundFacts(const GuestFacts &next) const
     // Two people of the same name with different birthdays and documents. For a guest in house, the birthday may have
     // been entered wrongly. The booked guest's ID number may be missing: the server removes it if the room is checked
     // in for a guest whose name is written differently, and some profiles have none.
-    const bool isNamesake = isNameFromBooking() && !isSameIdNo(knownGuest.idNo, found.idNo) &&
+    const bool isNamesake = isNameFromBooking() && !mayBeSameIdNo(knownGuest.idNo, found.idNo) &&
                             knownGuest.birth.isValid() && found.birth.isValid() &&
                             knownGuest.birth.date() != found.birth.date();
 
@@ -164,8 +164,8 @@ IdentityMatch GuestIdentity::matchFoundFacts(const GuestFacts &next) const
                                                                                     : IdentityMatch::Unsure;
     // The first document completes or corrects a name that was entered.
     const bool isFirstDocument = !isIdentified && !hasFactFrom(FactSource::IdNumber) &&
-                                 !hasFactFrom(FactSource::MemberCard) && !hasFactFrom(FactSource::ReportDocument);
-    return next.source == FactSource::ReportDocument && isFirstDocument && !isNameFromBooking()
+                                 !hasFactFrom(FactSource::MemberCard) && !hasFactFrom(FactSource::ScannedOrSelected);
+    return next.source == FactSource::ScannedOrSelected && isFirstDocument && !isNameFromBooking()
                ? IdentityMatch::Same
                : IdentityMatch::Different;
 }
@@ -176,7 +176,7 @@ void GuestIdentity::addFacts(const GuestFacts &next)
     // so the former guest's contact data is removed.
     if (next.hasName() && knownFacts.contains(Name) && isNameFrom(FactSource::FormDefault) &&
         !mayBeSameName(toMasterGuest(knownFacts), toMasterGuest(mergeFacts({}, next))))
-        std::erase_if(knownFacts, isContactFact);
+        std::erase_if(knownFacts, isStayOrDocumentContact);
     lastMatchResult = next.userDecision.value_or(match(next));
     if (lastMatchResult == IdentityMatch::Unsure &&
         next.source != FactSource::UserInput) // the user has accepted the card's holder
@@ -193,7 +193,7 @@ void GuestIdentity::addFacts(const GuestFacts &next)
     if (lastMatchResult == IdentityMatch::Same && isNamedBySource) // replaces a name that the user has entered since
         std::erase_if(tentativeFacts,
                       [](const auto &entry) { return entry.first == Name || entry.first == LatinName; });
-    if (next.source == FactSource::ReportDocument &&
+    if (next.source == FactSource::ScannedOrSelected &&
         next.values.value(IdNo) != value(IdNo)) // the old visa isn't valid for a new document
         std::erase_if(knownFacts, [](const auto &entry) {
             return entry.second.source != FactSource::UserInput && documentFields.contains(entry.first);
@@ -235,7 +235,7 @@ void GuestIdentity::removeFormerGuestData(const GuestFacts &next)
     const bool isOnlyIdNoNew = !tentativeFacts.contains(Name) && !next.hasName();
     std::erase_if(knownFacts, [&](const auto &entry) {
         const auto &[field, fact] = entry;
-        if (isOnlyIdNoNew && isContactFact(entry))
+        if (isOnlyIdNoNew && isStayOrDocumentContact(entry))
             return false;
         if (field == Name || field == LatinName)
             return next.hasName();
@@ -356,7 +356,7 @@ void GuestFactLog::addEditedFields(const FMasterDto &guest, const FMasterDto &lo
             if (!isLoaded || (field != CardNo && currentIdentity().value(field) != value))
                 edits.values[field] = value;
         }
-    if (source == FactSource::ReportDocument)
+    if (source == FactSource::ScannedOrSelected)
         edits.values[IdNo] = identity.value(IdNo);
     if (!edits.values.isEmpty())
         entries << edits;
@@ -375,7 +375,7 @@ void GuestFactLog::setTypedName(const QString &name)
     // After a guest was scanned, selected or confirmed by mistake, the user can enter the previous name to restore the
     // previous guest.
     const bool isNameScanned =
-        identity.sourceOf(Name) == FactSource::MemberCard || identity.sourceOf(Name) == FactSource::ReportDocument;
+        identity.sourceOf(Name) == FactSource::MemberCard || identity.sourceOf(Name) == FactSource::ScannedOrSelected;
     const bool isReplacementConfirmed = std::ranges::any_of(entries, isConfirmedDifferent);
     if (identity.value(Name) != name && !((isNameScanned || isReplacementConfirmed) && restoreEarlierGuest(Name, name)))
         entries << GuestFacts{FactSource::UserInput, {{Name, name}, {LatinName, ""}}};
@@ -438,7 +438,7 @@ void GuestFactLog::removeTypedIdNo(const MasterGuest &newGuest, bool isFullForm)
     // If the guest's name was entered, the first ID number is kept, in case the user enters another name after the next
     // number.
     const bool keepsFirstIdNo = !isNameOfHolder && otherIdentity.sourceOf(Name) == FactSource::UserInput &&
-                                !newGuest.idNo.isEmpty() && !isSameIdNo(idNo, newGuest.idNo) &&
+                                !newGuest.idNo.isEmpty() && !mayBeSameIdNo(idNo, newGuest.idNo) &&
                                 std::ranges::count_if(entries, isEnteredIdNo) == 1;
     if (!keepsFirstIdNo)
         removeIdNoFrom(entries);
@@ -481,7 +481,7 @@ void GuestFactLog::setTypedIdNo(const MasterGuest &guest, bool isFullForm)
 // Data that was found by an ID number is inserted right after this number.
 void GuestFactLog::addFacts(const GuestFacts &facts)
 {
-    if (facts.source == FactSource::ReportDocument && facts.values.value(IdNo) != currentIdentity().value(IdNo))
+    if (facts.source == FactSource::ScannedOrSelected && facts.values.value(IdNo) != currentIdentity().value(IdNo))
         removeTypedIdNo(MasterGuest());
     // If this document belongs to an earlier guest, the current guest's document was scanned by mistake. Restores the
     // earlier guest.
@@ -490,7 +490,7 @@ void GuestFactLog::addFacts(const GuestFacts &facts)
                MasterUtil::isPartialName(guestWithNameSexAndBirth(entry.values),
                                          guestWithNameSexAndBirth(facts.values));
     });
-    if (facts.source == FactSource::ReportDocument && earlierEntry != entries.end() &&
+    if (facts.source == FactSource::ScannedOrSelected && earlierEntry != entries.end() &&
         !MasterUtil::isPartialName(guestWithNameSexAndBirth(earlierEntry->values),
                                    guestWithNameSexAndBirth(currentIdentity())))
         restoreEarlierGuest(Name, earlierEntry->values[Name].toString());
@@ -531,7 +531,7 @@ void GuestFactLog::addBookingGuest(const MasterGuest &booked)
     entries.insert(1, bookingFacts);
 }
 
-void GuestFactLog::removeCardFacts(const QString &cardNo)
+void GuestFactLog::removeMemberCardFacts(const QString &cardNo)
 {
     const auto isFromCard = [&](const GuestFacts &entry) {
         return (entry.source == FactSource::MemberCard || entry.source == FactSource::IdNumber) &&
@@ -573,7 +573,7 @@ bool MasterUtil::areDifferentPeople(const MasterGuest &one, const MasterGuest &o
 {
     const auto birthday = birthDateFromIdNo(one), otherBirthday = birthDateFromIdNo(other);
     return birthday.isValid() && otherBirthday.isValid() && birthday != otherBirthday &&
-           !isSameIdNo(one.idNo, other.idNo);
+           !mayBeSameIdNo(one.idNo, other.idNo);
 }
 
 bool MasterUtil::isGuestReplaced(const FMasterDto &guest, const FMasterDto &former)
@@ -600,13 +600,13 @@ QByteArrayList MasterUtil::personalFields(const MasterBase &base)
     return fields;
 }
 
-void MasterUtil::copyGuest(FMasterDto &guest, const FMasterDto &from)
+void MasterUtil::copyPersonalFields(FMasterDto &guest, const FMasterDto &from)
 {
     for (const auto &field : personalFields(guest.masterBase))
         setGuestField(guest, field, guestField(from, field));
 }
 
-bool MasterUtil::clearFormerGuest(FMasterDto &guest, const FMasterDto &former)
+bool MasterUtil::clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former)
 {
     GuestFactLog facts(former, GuestFactLog::isReservation(guest.masterBase));
     auto guestWithTypedData = guest;
@@ -625,9 +625,9 @@ bool MasterUtil::clearFormerGuest(FMasterDto &guest, const FMasterDto &former)
     return identityNow.isReplaced;
 }
 
-bool MasterUtil::resetFormerGuest(FMasterDto &guest, const FMasterDto &former)
+bool MasterUtil::resetToDefaultsIfReplaced(FMasterDto &guest, const FMasterDto &former)
 {
-    if (!clearFormerGuest(guest, former))
+    if (!clearFormerGuestIfReplaced(guest, former))
         return false;
     auto &now = guest.masterGuest;
     if (now.sex.isEmpty())
@@ -644,7 +644,7 @@ void MasterUtil::applySourceFacts(FMasterDto &guest, const FMasterDto &guestAtQu
     const auto sourceFacts =
         GuestFacts::fromSource(source, sourceData, source == GuestSource::Member ? "" : guestAtQuery.masterGuest.idNo);
     if (isDocumentScanned)
-        facts.addFacts({FactSource::ReportDocument, {{IdNo, guestAtQuery.masterGuest.idNo}}});
+        facts.addFacts({FactSource::ScannedOrSelected, {{IdNo, guestAtQuery.masterGuest.idNo}}});
     const auto identityBefore = facts.currentIdentity();
     facts.addFacts(sourceFacts);
     GuestFactLog::applyChanges(guest, identityBefore, facts.currentIdentity());

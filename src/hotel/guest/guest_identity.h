@@ -10,7 +10,7 @@ enum class FactSource {
     UserInput,
     IdNumber, // data that the server has for an ID number entered by the user
     MemberCard,
-    ReportDocument, // a scanned document, or a list row that the user selected
+    ScannedOrSelected, // a scanned document, or a list row that the user selected
 };
 enum class IdentityMatch { Same, Different, Unsure };
 
@@ -91,7 +91,7 @@ public:
     // Restores the booker's contact data. Needed if the form already had another guest, and then the booker arrives
     // after all.
     void addBookingGuest(const MasterGuest &booked);
-    void removeCardFacts(const QString &cardNo);
+    void removeMemberCardFacts(const QString &cardNo);
     void setLatinName(const QString &name, const QString &latin);
     // Copies the fields that differ between `before` and `now` into the record. Fields that the user has edited since
     // `before` are left unchanged.
@@ -118,14 +118,14 @@ bool isGuestReplaced(const FMasterDto &guest, const FMasterDto &former);
 // belongs to the booker.
 QByteArrayList personalFields(const MasterBase &base);
 // Replaces the guest's personal fields with those of `from`.
-void copyGuest(FMasterDto &guest, const FMasterDto &from);
+void copyPersonalFields(FMasterDto &guest, const FMasterDto &from);
 
 // If the record now names another guest than `former`, removes the former guest's data and returns true. It is another
 // guest if both name and document differ. In a booking, a different name is enough. Fields that the user has edited are
 // kept, and so is the contact data of a reservation.
-bool clearFormerGuest(FMasterDto &guest, const FMasterDto &former);
-// Like clearFormerGuest(), but also resets sex and nationality, for forms that only ask for the name.
-bool resetFormerGuest(FMasterDto &guest, const FMasterDto &former);
+bool clearFormerGuestIfReplaced(FMasterDto &guest, const FMasterDto &former);
+// Like clearFormerGuestIfReplaced(), but also resets sex and nationality, for forms that only ask for the name.
+bool resetToDefaultsIfReplaced(FMasterDto &guest, const FMasterDto &former);
 MasterGuest guestFromSource(GuestSource source, const QVariant &sourceData);
 // Fills in data that was found about the guest, for example by a member card. `guestAtQuery` is the record at the time
 // of the query. Fields that the user has edited since, or that were read from a document, are left unchanged.

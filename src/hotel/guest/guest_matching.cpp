@@ -11,7 +11,7 @@ constexpr struct
 {
     const char *field;
     std::array<const char *, 5> sourceFields; // field names in the source's data, by GuestSource
-    bool onDocument = false;
+    bool isOnDocument = false;
 } fields[] = {
     // Profile, IdNumber, Member, Card, SelectedRow
     {"name", {"guestBase.name", nullptr, "name", "memberInfoDto.memberBase.name", "name"}, true},
@@ -280,7 +280,7 @@ QMap<QByteArray, QVariant> MasterUtil::factsFromSource(GuestSource source, const
 bool MasterUtil::isDocumentField(const QByteArray &field)
 {
     const auto *found = std::ranges::find_if(fields, [&](const auto &each) { return field == each.field; });
-    return found != std::end(fields) && found->onDocument;
+    return found != std::end(fields) && found->isOnDocument;
 }
 
 QList<ScannedGuest> MasterUtil::sortNewcomersFirst(QList<ScannedGuest> scanned, const FMasterDto &stay,

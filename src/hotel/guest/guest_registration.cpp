@@ -74,7 +74,8 @@ void sendReportedFlag(const PendingTask &task)
             PendingTask::retryLater([=] { sendReportedFlag(task); });
     };
     task.runWhenUnclaimed([=] {
-        const IgnoreFailures ignoreFailures; // shows no faults, because the user is already entering the next guest
+        const IgnoreFailuresScope
+            backgroundCallScope; // shows no faults, because the user is already entering the next guest
         const auto taskData = task.data();
         FMasterFacadeService::updatePoliceSendFlag(
             value(taskData, "stay").toDouble(), value(taskData, "isSend").toString(),

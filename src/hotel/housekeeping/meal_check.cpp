@@ -21,7 +21,7 @@ MealRules MealRules::load()
             .confirmsDepartedGuest = isPackageOptionOn("reminder_invalid"),
             .canChargeRoom = isPackageOptionOn("not_in_account"),
             .acceptsPoints = isPackageOptionOn("allow_point_exchange"),
-            .checksByAccount =
+            .checksSingleGuest =
                 SysOptionUtil::getStringSysOptionByCatalogAndItem("package", "readCardLinkAccnt") == u"T",
             .supportsPointsPayment = UserManager::getHotelGroupCode() == u"KASTRO"};
 }
@@ -63,7 +63,7 @@ double MealCheck::remainingPortions() const
 
 namespace {
 
-PendingRequest makeRequest(const QString &subject, const QString &text, const QVariant &what)
+PendingRequest makePendingRequest(const QString &subject, const QString &text, const QVariant &what)
 {
     PendingRequest request;
     request.subject = subject;
@@ -73,7 +73,7 @@ PendingRequest makeRequest(const QString &subject, const QString &text, const QV
     return request;
 }
 
-QString mealSubject(const PackageBfDetail &meal) { return SubjectPrefix::Meal + meal.accnt + ' ' + meal.code; }
+QString mealRequestSubject(const PackageBfDetail &meal) { return SubjectPrefix::Meal + meal.accnt + ' ' + meal.code; }
 
 void fetchUsedPortions(const PendingRequest &sent, const Callback<QVariantList> &uses, const Callback<Fault> &failed)
 {
@@ -88,8 +88,8 @@ void fetchUsedPortions(const PendingRequest &sent, const Callback<QVariantList> 
 }
 
 // Lists the breakfasts that were charged to the room, to find out whether a lost request has arrived.
-void fetchRoomBreakfasts(const PendingRequest &sent, const Callback<QVariantList> &posted,
-                         const Callback<Fault> &failed)
+void fetchChargedBreakfasts(const PendingRequest &sent, const Callback<QVariantList> &posted,
+                            const Callback<Fault> &failed)
 {
     auto *login = UserManager::sessionContext();
     const auto filterByCode = [=, code = value(sent.what, "taCode").toString()](const QList<Account> &lines) {
@@ -128,7 +128,7 @@ void findMemberCardsInRoom(const QString &rmno, const Callback<QStringList> &fou
     const auto findStay = [=](const QList<BreakFastGuestInfoDto> &guests) {
         if (guests.isEmpty())
             return found({});
-        const IgnoreFailures ignoreFailures;
+        const IgnoreFailuresScope backgroundCallScope;
         const auto reportCards = [found](const std::optional<FMasterDto> &stay) {
             found(stay ? stay->memberCards() : QStringList());
         };
@@ -153,26 +153,27 @@ void useMeal(const PackageBfDetail &meal, int portions, const PosBfStation &stat
     cost.descript = meal.descript;
     cost.quantity = QString::number(portions);
     cost.taCode = station.taCode;
-    const auto pending =
-        makeRequest(mealSubject(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
-                    toMap(QVariant::fromValue(cost)));
+    const auto pending = makePendingRequest(
+        mealRequestSubject(meal), meal.rmno + u' ' + LanguageUtil::localizedName(meal.descript, meal.descriptEn),
+        toMap(QVariant::fromValue(cost)));
     const auto sendRequest = std::bind_front(breakFastUsed, cost);
     sendMealRequest(std::bind_front(createRecordOnce, pending, sendRequest, fetchUsedPortions), used, failed);
 }
 
-void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
-                            const Callback<Fault> &failed, int sum)
+void countUnconfirmedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
+                              const Callback<Fault> &failed, int sum)
 {
     if (meals.isEmpty())
         return eaten(sum);
-    const auto sent = PendingRequest::find(mealSubject(meals.first()));
+    const auto sent = PendingRequest::find(mealRequestSubject(meals.first()));
     if (!sent || sent->isDone)
-        return findUnreportedPortions(meals.mid(1), eaten, failed, sum);
+        return countUnconfirmedPortions(meals.mid(1), eaten, failed, sum);
     const auto addPortions = [=](const QVariantList &uses) {
         const bool isUsed = !sent->newRows(uses).isEmpty();
         if (isUsed)
             sent->discard();
-        findUnreportedPortions(meals.mid(1), eaten, failed, sum + (isUsed ? value(sent->what, "quantity").toInt() : 0));
+        countUnconfirmedPortions(meals.mid(1), eaten, failed,
+                                 sum + (isUsed ? value(sent->what, "quantity").toInt() : 0));
     };
     fetchUsedPortions(*sent, {UserManager::sessionContext(), addPortions}, failed);
 }
@@ -180,14 +181,14 @@ void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<
 void chargeMealToRoom(const QString &rmno, const PosBfStation &station, const Callback<> &posted,
                       const Callback<Fault> &failed)
 {
-    const auto pending = makeRequest(
+    const auto pending = makePendingRequest(
         "breakfast on " + rmno, rmno + u' ' + LanguageUtil::localizedName(station.taDescript, station.taDescriptEn),
         QVariantMap{{"rmno", rmno}, {"taCode", station.taCode}});
     const auto sendRequest = [=](const Callback<> &requestDone, const Callback<Fault> &requestFailed) {
         savePosAccntToMaster({}, DateUtils::bizDate, DateUtils::localTime(), rmno, station.taCode, station.packageCat,
                              requestDone, requestFailed);
     };
-    sendMealRequest(std::bind_front(createRecordOnce, pending, sendRequest, fetchRoomBreakfasts), posted, failed);
+    sendMealRequest(std::bind_front(createRecordOnce, pending, sendRequest, fetchChargedBreakfasts), posted, failed);
 }
 
 void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, const Callback<> &paid,

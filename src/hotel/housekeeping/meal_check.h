@@ -11,7 +11,7 @@ struct MealRules
     bool confirmsDepartedGuest = false;  // asks for confirmation if the guest has already left
     bool canChargeRoom = false;          // a guest without breakfast can have it charged to the room
     bool acceptsPoints = false;          // a guest without breakfast can pay with member points
-    bool checksByAccount = false;        // only checks the guest whose card was read, not the whole room
+    bool checksSingleGuest = false;      // only checks the guest whose card was read, not the whole room
     // Only one hotel group supports payments with points. In other hotels, acceptsPoints has the same effect as
     // canChargeRoom.
     bool supportsPointsPayment = false;
@@ -65,5 +65,5 @@ void payMealWithPoints(const QString &rmno, const QString &cardNo, Num points, c
                        const Callback<Fault> &failed);
 // Counts the portions that an earlier request has used although its reply got lost. Each of them is only counted once,
 // to inform the user.
-void findUnreportedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
-                            const Callback<Fault> &failed, int sum = 0);
+void countUnconfirmedPortions(const QList<PackageBfDetail> &meals, const Callback<int> &eaten,
+                              const Callback<Fault> &failed, int sum = 0);

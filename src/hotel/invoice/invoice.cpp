@@ -14,7 +14,7 @@
 RECORDS(InvoceDto, TaobaoInvoice, DaBenInvoiceQueryDto, DaBengInvoiceInfo, DaBengBusinessItemDto,
         DabengInvoiceSettlementLog, DaBenEleInvoiceResponseSubData)
 
-QString TaobaoInvoice::getErrorMsg() const { return MivoUtil::marketplaceFailure(errorMsg, errorSubMsg); }
+QString TaobaoInvoice::getErrorMsg() const { return MivoUtil::marketplaceErrorText(errorMsg, errorSubMsg); }
 
 void TaobaoInvoice::issue(const TaobaoInvoice &request, const Callback<> &issued, const Callback<Fault> &failed)
 {

@@ -74,7 +74,7 @@ std::optional<QVariantMap> findIssuedInvoice(const PendingRequest &sent, const I
 }
 
 // Adds the ids of the existing invoice to `entry`, so that saving it replaces that invoice.
-QVariantMap replaceInvoice(const QVariantMap &existing, QVariantMap entry)
+QVariantMap copyInvoiceIds(const QVariantMap &existing, QVariantMap entry)
 {
     for (const auto *id : {"recepitId", "recepitDetailId"})
         entry[id] = existing[id];
@@ -110,7 +110,7 @@ SendOnce<QVariantMap> makeIssueRequest(const FMasterDto &stay, const InvoiceRegi
     };
     const auto replaceArrivedInvoice = [=](const QVariantMap &arrived, const InvoiceCallback &done,
                                            const Callback<Fault> &failed) {
-        updateInvoice(accnt, replaceInvoice(arrived, entry), done, failed);
+        updateInvoice(accnt, copyInvoiceIds(arrived, entry), done, failed);
     };
     return {.request = request.withHighestRowId(invoicesWithNumber(current, number)),
             .send = sendRequest,
@@ -131,15 +131,16 @@ void InvoiceRegister::load(const FMasterDto &stay, const Callback<InvoiceRegiste
     for (const auto account : accounts)
         ids.append(account.toId());
     const auto condition = bindSqlValues(u"t1.accnt_type = 'FO' AND t1.accnt IN (?)", {QVariant(ids)});
-    const Callback<double> summed{UserManager::sessionContext(), [=, accnt = stay.masterBase.id](double sum) {
-                                      FCommonFacadeService::listBySyslistMeta(
-                                          {}, "invoice_list_f", condition,
-                                          {UserManager::sessionContext(),
-                                           [=](const QVariantList &rows) {
-                                               loaded({.accnt = accnt, .linkedInvoices = rows, .maxInvoiceTotal = sum});
-                                           }},
-                                          failed);
-                                  }};
+    const Callback<double> summed{
+        UserManager::sessionContext(), [=, accnt = stay.masterBase.id](double sum) {
+            FCommonFacadeService::listBySyslistMeta(
+                {}, "invoice_list_f", condition,
+                {UserManager::sessionContext(),
+                 [=](const QVariantList &rows) {
+                     loaded({.accnt = accnt, .invoicesOfLinkedStays = rows, .maxInvoiceTotal = sum});
+                 }},
+                failed);
+        }};
     FMasterFacadeService::findInvoiceSumCharge({}, stay.masterBase.id, summed, failed);
 }
 
@@ -154,7 +155,7 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
         const auto sendInvoiceOnce = makeIssueRequest(stay, current, entry, startedAt);
         const auto sent = PendingRequest::find(sendInvoiceOnce.request.subject);
         const auto existing = isNew && sent && !sent->isDone ? findIssuedInvoice(*sent, current) : std::nullopt;
-        if (current.isWithinLimit(existing ? replaceInvoice(*existing, entry) : entry))
+        if (current.isWithinLimit(existing ? copyInvoiceIds(*existing, entry) : entry))
             return isNew ? sendInvoiceOnce(written, failed) : updateInvoice(stay.masterBase.id, entry, written, failed);
         failed(Fault::businessFault(Language::text("dax_invoice_amount_notallowed")));
     };
@@ -163,7 +164,7 @@ void InvoiceRegister::save(const FMasterDto &stay, const QVariantMap &entry, con
 
 QVariantList InvoiceRegister::invoicesOfStay() const
 {
-    auto invoices = linkedInvoices;
+    auto invoices = invoicesOfLinkedStays;
     invoices.removeIf([this](const QVariant &row) { return value(row, "accnt").toDouble() != accnt.toDouble(); });
     return invoices;
 }
@@ -172,7 +173,7 @@ Money InvoiceRegister::invoicedAmount(const QVariantMap &excluded) const
 {
     const auto excludedId = idOf(excluded, "recepitDetailId");
     Money sum = 0;
-    for (const auto &row : linkedInvoices)
+    for (const auto &row : invoicesOfLinkedStays)
         if (!excludedId.isSet() || value(row, "recepitDetailId").toDouble() != excludedId.toDouble())
             sum += validAmount(row);
     return sum;
@@ -186,7 +187,7 @@ bool InvoiceRegister::isWithinLimit(const QVariantMap &entry) const
            invoicedAmount(entry) + validAmount(entry) <= maxInvoiceTotal;
 }
 
-QVariantList InvoiceRegister::types()
+QVariantList InvoiceRegister::invoiceTypes()
 {
     auto types = Language::listItems("desc_acc_code_2271_arr");
     if (types.isEmpty())

@@ -12,8 +12,8 @@ struct FMasterDto;
 struct InvoiceRegister
 {
     Num accnt;
-    QVariantList linkedInvoices; // the invoices of all linked stays
-    Money maxInvoiceTotal = 0;   // the highest sum that all invoices together may have
+    QVariantList invoicesOfLinkedStays; // the invoices of all linked stays
+    Money maxInvoiceTotal = 0;          // the highest sum that all invoices together may have
 
     static void load(const FMasterDto &stay, const Callback<InvoiceRegister> &loaded, const Callback<Fault> &failed);
     // Saves a new or changed invoice. The keys of `entry` are those of a row. If the reply gets lost and the user tries
@@ -30,5 +30,5 @@ struct InvoiceRegister
     // without a limit.
     bool isWithinLimit(const QVariantMap &entry) const;
 
-    static QVariantList types();
+    static QVariantList invoiceTypes();
 };

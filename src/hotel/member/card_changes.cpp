@@ -123,7 +123,7 @@ void CardChange::operator()(const Callback<> &done, const Callback<Fault> &faile
     createRecordOnce(request, send, listMatchingEntries, done, failed);
 }
 
-CardChange CardChange::payNightsWithPoints(const FMasterDto &stay, const QDateTime &formOpenedAt)
+CardChange CardChange::createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt)
 {
     QVariantList cards;
     for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
@@ -201,7 +201,7 @@ void MemberCardRules::checkBalanceLimit(const CardInfoDto &card, const Callback<
 {
     if (card.cardLevel.limitBalance.isEmpty())
         return;
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     const auto &cardBase = card.cardBase;
     if (cardBase.cardMaster.isEmpty())
         return compareWithLimit(cardBase, card.cardLevel.limitBalance, belowLimit);

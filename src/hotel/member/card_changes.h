@@ -35,7 +35,7 @@ struct CardChange
 
     void operator()(const Callback<> &done, const Callback<Fault> &failed) const;
 
-    static CardChange payNightsWithPoints(const FMasterDto &stay, const QDateTime &formOpenedAt);
+    static CardChange createPointsPaymentForNights(const FMasterDto &stay, const QDateTime &formOpenedAt);
 
     // Callbacks of resolveEarlierPhonePayment(). While an earlier phone payment for the card is pending, a second one
     // could make the guest pay twice. `arrived` is called only once for each payment.

@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/member/member_service.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 

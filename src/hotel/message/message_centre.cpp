@@ -103,7 +103,7 @@ void MessageCentre::fetchMessages()
         }
         pendingRows = messagesBySource[DueAlarms] + messagesBySource[Undelivered];
         doneRows = messagesBySource[PastAlarms] + messagesBySource[Delivered];
-        combineMessages();
+        addLocalMessages();
         Q_EMIT changed();
     });
     const auto finishRequest = [answers, showFetchedMessages] {
@@ -117,7 +117,7 @@ void MessageCentre::fetchMessages()
     const BackgroundScope backgroundScope({owner, [finishRequest](const Fault &) { finishRequest(); }});
     // Only uses the latest reply. An older one may contain reminders that are done by now, and they must not ring
     // again.
-    const auto storeAlarms = latestAlarms([storeRows](const QList<AlarmClock> &due) {
+    const auto storeAlarms = latestAlarmRequest([storeRows](const QList<AlarmClock> &due) {
         StaticVar::timesArray = due;
         storeRows(DueAlarms, toVariantRows(due));
     });
@@ -136,7 +136,7 @@ void MessageCentre::fetchMessages()
 
 // Adds messages from the local database. It contains the messages of all users of this workstation, so they are
 // filtered.
-void MessageCentre::combineMessages()
+void MessageCentre::addLocalMessages()
 {
     const auto user = UserManager::getUser();
     QVariantList pending, done;

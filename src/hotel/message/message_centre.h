@@ -31,11 +31,11 @@ Q_SIGNALS:
     void changed();
 
 private:
-    void combineMessages();
+    void addLocalMessages();
 
     QVariantList pendingRows, doneRows;
     QList<QVariantList> messagesBySource;
     QPointer<QObject> login; // the login that the rows belong to
     bool hasFetchedAllKinds = true;
-    StaleReplyFilter latestRefresh, latestAlarms;
+    StaleReplyFilter latestRefresh, latestAlarmRequest;
 };

@@ -12,7 +12,7 @@
 
 using namespace EncryptedLocalStoreUtil;
 
-static QString stampKey()
+static QString pollTimestampKey()
 {
     const HotelIds hotel;
     return hotel.group.toString() + '_' + hotel.hotel.toString() + '_' + UserManager::getHotelCode() + "_asyncdate" +
@@ -60,7 +60,7 @@ void NotificationUtil::poll()
         return;
     SyncDBUtil::reloadIfChanged();
     auto *owner = UserManager::sessionContext();
-    const auto stamp = getItem(stampKey());
+    const auto stamp = getItem(pollTimestampKey());
     AsyncMessageFacadeService::getMessagesByDate({}, stamp.isEmpty() ? QString() : stamp,
                                                  {owner,
                                                   [this](const QList<AsyncMessage> &messages) {
@@ -82,8 +82,8 @@ void NotificationUtil::processMessages(const QList<AsyncMessage> &messages)
             Database::getInstance().insert(RecordType::of<AsyncMessage>(), &message, Database::Replace);
         }
     }
-    const auto last = getItem(stampKey());
+    const auto last = getItem(pollTimestampKey());
     if (const auto next = AsyncMessageUtil::latestTimestamp(messages, last); next != last)
-        setItem(stampKey(), next);
+        setItem(pollTimestampKey(), next);
     MessageCentre::getInstance().fetchMessages();
 }

@@ -46,7 +46,7 @@ const QByteArrayList registeredFields{"name",  "name2",  "idCode", "idNo", "sex"
 // Whether the registered guest is another person than the one whose stay was reserved.
 bool isOtherGuest(const FMasterDto &reserved, const FMasterDto &edited)
 {
-    GuestFacts registered{FactSource::ReportDocument};
+    GuestFacts registered{FactSource::ScannedOrSelected};
     for (const auto &field : registeredFields)
         registered.values[field] = MasterUtil::guestField(edited, field);
     return GuestFactLog(reserved).currentIdentity().match(registered) == IdentityMatch::Different;
@@ -58,7 +58,7 @@ void replaceGuest(FMasterDto &stay, FMasterDto edited)
     const auto &base = stay.masterBase;
     const bool isCardNeeded = RateKind::forCategoryCode(base.ratecodeCategory).partner == RateKind::Member;
     edited.masterBase.setCard(isCardNeeded ? base.memberNo : QString(), isCardNeeded ? base.innerCardId : Num());
-    MasterUtil::copyGuest(stay, edited);
+    MasterUtil::copyPersonalFields(stay, edited);
 }
 
 void applyFormData(FMasterDto &stay, const FMasterDto &edited)

@@ -44,7 +44,7 @@ void PriceSheet::setPrice(int day, int rmtype, Money price)
 
 // A request contains a price for each weekday in a period. So a single request can change, for example, the prices of
 // all weekends in a season.
-QList<CodeRatecodeDetailDtoS> PriceSheet::saveRequests(const CodeRatecode &ratecode) const
+QList<CodeRatecodeDetailDtoS> PriceSheet::buildSaveRequests(const CodeRatecode &ratecode) const
 {
     QList<WeekdayPrices> periods;
     for (int rmtype = 0; rmtype < roomTypes.size(); ++rmtype) {

@@ -24,7 +24,7 @@ public:
 
     // Returns the requests that save all changes. One request can set the prices of several weekdays in a period, so
     // days are combined to send as few requests as possible.
-    QList<CodeRatecodeDetailDtoS> saveRequests(const CodeRatecode &ratecode) const;
+    QList<CodeRatecodeDetailDtoS> buildSaveRequests(const CodeRatecode &ratecode) const;
     // To be called after the server has accepted the request.
     void markSaved(const CodeRatecodeDetailDtoS &request);
 

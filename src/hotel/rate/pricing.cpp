@@ -18,7 +18,7 @@
 
 namespace {
 
-void setIfNotEmpty(QString &field, const QString &code)
+void assignNonEmptyValue(QString &field, const QString &code)
 {
     if (!code.isEmpty())
         field = code;
@@ -36,16 +36,16 @@ QString companyMarket(const QVariant &company, const QString &category)
 
 // Defaults for a class of stays, such as day uses: the flag of the rate category, and the names of the hotel's options
 // for the rate category and the rate code.
-struct ClassRates
+struct StayClassDefaults
 {
     char rsvClass, flag;
     const char *category, *catalog, *ratecode;
     int nights;
 };
-constexpr ClassRates classDefaults[] = {{'F', '1', "rate_code_category", "walkin", "default_code_rate", 1},
-                                        {'D', '9', "rate_code_category_9", "ratecode", "DU-RACK", 0},
-                                        {'L', '7', "", "walkin", "default_ratecode_l", 30},
-                                        {'G', '2', "", "", "", 1}};
+constexpr StayClassDefaults stayClassDefaults[] = {{'F', '1', "rate_code_category", "walkin", "default_code_rate", 1},
+                                                   {'D', '9', "rate_code_category_9", "ratecode", "DU-RACK", 0},
+                                                   {'L', '7', "", "walkin", "default_ratecode_l", 30},
+                                                   {'G', '2', "", "", "", 1}};
 
 // Fields and the sources that may fill them in automatically. `dep` and `cutoffDate` only get a time of day.
 const QList<AutoFill::Field> autoFillFields{{"market", {"company", "ratecode", "category"}, true},
@@ -71,7 +71,7 @@ void copySaleTerms(MasterBase &base, const MasterBase &from)
         base.*company = from.*company;
 }
 
-// Returns the class of the stay, with the letters that chooseClass() uses.
+// Returns the class of the stay, with the letters that chooseStayClass() uses.
 char classOf(const MasterBase &base)
 {
     return base.rsvClass == StayClass::DAY_USE                                    ? 'D'
@@ -114,8 +114,8 @@ Pricing::Pricing(std::function<FMasterDto &()> stay, InputMode mode)
 
 Callback<Fault> Pricing::trackFailure(std::function<void()> then)
 {
-    return {this, [this, numberWhenSent = recordNumber, then](const Fault &fault) {
-                if (numberWhenSent != recordNumber)
+    return {this, [this, numberWhenSent = serverStayVersion, then](const Fault &fault) {
+                if (numberWhenSent != serverStayVersion)
                     return;
                 --pendingReplies;
                 afterPendingReplies = {}; // a pending save is cancelled
@@ -138,9 +138,9 @@ Pricing::PricedFields Pricing::pricedFields() const
             block.realRate,   block.rateChanged, block.oldRate};
 }
 
-void Pricing::loadRecord(const FMasterDto &received, int shownBlock)
+void Pricing::setServerStay(const FMasterDto &received, int shownBlock)
 {
-    ++recordNumber;
+    ++serverStayVersion;
     pendingReplies = 0;
     afterPendingReplies = {};
     currentBlockIndex = shownBlock;
@@ -154,7 +154,7 @@ void Pricing::loadRecord(const FMasterDto &received, int shownBlock)
         selectedCompany = {};
     if (currentBlockIndex < 0 || card.number != stay().masterBase.memberNo)
         card = {};
-    if (std::exchange(autoFillRecord, stay().serialVersionUID) == stay().serialVersionUID)
+    if (std::exchange(autoFillRecordId, stay().serialVersionUID) == stay().serialVersionUID)
         autoFill.setCurrentValuesAsOriginal({"packages", "dep"}); // the values were filled in for the previous block
     else {
         autoFill.setCurrentValuesAsOriginal();
@@ -221,14 +221,14 @@ const RateKind &Pricing::payerRateKind() const
                              : rateKind();
 }
 
-bool Pricing::hasSpecialRates() const
+bool Pricing::isLongStayOrDayUse() const
 {
     return isSoldByHour() || (currentBlockIndex < 0 && rateKind().categoryFlag == '7');
 }
 
 bool Pricing::setsReservationCodes() const { return !selectedGuestType || currentBlockIndex <= 0; }
 
-bool Pricing::isExistingStay() const { return selectedGuestType && currentBlockIndex < 0 && !stay().isNew(); }
+bool Pricing::isSavedSinglePageStay() const { return selectedGuestType && currentBlockIndex < 0 && !stay().isNew(); }
 
 bool Pricing::isNew() const
 {
@@ -239,7 +239,7 @@ Pricing::PriceQuery Pricing::currentQuery() const
 {
     const auto currentFields = pricedFields();
     return {currentFields.ratecode, currentFields.paidRmtype(),
-            currentBlockIndex < 0 ? firstNight(currentFields.stayTime()) : currentFields.arr.date(), isSoldByHour()};
+            currentBlockIndex < 0 ? firstNight(currentFields.stayPeriod()) : currentFields.arr.date(), isSoldByHour()};
 }
 
 // A price that the booking centre controls stays the same if only the date or the rate code changes.
@@ -298,7 +298,7 @@ void Pricing::applyEditedSelection()
 void Pricing::resetForRateKind()
 {
     const auto &rate = rateKind(), &previousRate = RateKind::forCategoryFlag(QString(QLatin1Char(handledCategoryFlag)));
-    ++rateKindNumber;
+    ++rateKindVersion;
     handledCategoryFlag = rate.categoryFlag;
     isPriceAgreed = false;
     auto &base = stay().masterBase;
@@ -312,7 +312,7 @@ void Pricing::resetForRateKind()
     base.memberType = base.promotion = "";
     card.isRatecodeFixed = false;
     clearCardUnlessMemberPays(rate);
-    if (!isExistingStay())
+    if (!isSavedSinglePageStay())
         applyRateKindDefaults(rate);
     currentFields.realRate = allowedPrice;
     // If one block becomes free of charge, the whole reservation does. If the user then selects another kind of rate,
@@ -353,7 +353,7 @@ void Pricing::restoreTerms(const SaleTerms &before)
     card = before.card;
     allowedPrice = before.allowedPrice;
     selectedCompany = {};
-    ++rateKindNumber;
+    ++rateKindVersion;
     if (selectedGuestType)
         selectedGuestType = &RateGuestType::findGuestType(stay());
     handledCategoryFlag = rateKind().categoryFlag;
@@ -361,20 +361,21 @@ void Pricing::restoreTerms(const SaleTerms &before)
     hasPriceQueryFailed = false;
 }
 
-void Pricing::chooseClass(const QString &rsvClass)
+void Pricing::chooseStayClass(const QString &rsvClass)
 {
     const auto classRates =
-        std::find_if(std::begin(classDefaults), std::end(classDefaults),
-                     [&](const ClassRates &defaults) { return rsvClass == QLatin1Char(defaults.rsvClass); });
+        std::find_if(std::begin(stayClassDefaults), std::end(stayClassDefaults),
+                     [&](const StayClassDefaults &defaults) { return rsvClass == QLatin1Char(defaults.rsvClass); });
     auto &base = stay().masterBase;
     // A group may turn out to be individual guests. The reserved rates stay.
     if (currentBlockIndex >= 0 && !stay().isNew() && rsvClass != u"G")
         base.rsvClass = StayClass::ORDINARY;
-    if (classRates == std::end(classDefaults) || (!stay().isNew() && classRates->rsvClass != 'G' && !isExistingStay()))
+    if (classRates == std::end(stayClassDefaults) ||
+        (!stay().isNew() && classRates->rsvClass != 'G' && !isSavedSinglePageStay()))
         return;
     // While users change the class with the arrow keys, they pass other classes. If they return to the saved class, its
     // original values are restored.
-    if (isExistingStay()) {
+    if (isSavedSinglePageStay()) {
         if (!originalTerms)
             originalTerms = currentTerms();
         base.arr = originalTerms->base.arr;
@@ -390,20 +391,20 @@ void Pricing::chooseClass(const QString &rsvClass)
     const auto currentFields = pricedFields();
     // If a stay changes from nights to hours, the hours begin now, or at the arrival if the guest has arrived on this
     // business day. All other stays last at least one night, even if a previous day use went beyond midnight.
-    const bool needsNewDates = rsvClass == u"D" || stay().isDayuse() || currentFields.stayTime().nights() < 1;
-    if (stay().isNew() || (isExistingStay() && needsNewDates)) {
-        auto days = currentFields.stayTime();
+    const bool needsNewDates = rsvClass == u"D" || stay().isDayuse() || currentFields.stayPeriod().nights() < 1;
+    if (stay().isNew() || (isSavedSinglePageStay() && needsNewDates)) {
+        auto days = currentFields.stayPeriod();
         const auto time = DateUtils::serverTime();
         const bool hasNights = days.arr.date() < DateUtils::bizDate.value().date();
         if (!isReservation && (stay().isNew() || (rsvClass == u"D" && hasNights)))
             days.arr = rsvClass == u"D" ? time : currentArrivalTime();
         if (rsvClass == u"D") {
-            const int hoursSinceArrival = StayTime{days.arr, time}.hours();
+            const int hoursSinceArrival = StayPeriod{days.arr, time}.hours();
             defaultHourCount = hoursSinceArrival > 0 ? 0 : 1;
             days.setHours(std::max(1, hoursSinceArrival));
         } else {
             days.dep = dateTimeAt(days.dep.date(), defaultDepartureTime);
-            days.setNights(isExistingStay() ? 1 : classRates->nights);
+            days.setNights(isSavedSinglePageStay() ? 1 : classRates->nights);
         }
         currentFields.arr = days.arr;
         currentFields.dep = days.dep;
@@ -427,8 +428,8 @@ void Pricing::chooseClass(const QString &rsvClass)
     if (isReservation && rsvClass == u"G")
         for (auto &other : stay().rsvSrcList)
             other.ratecode.clear();
-    else if (!isReservation && (!isExistingStay() || rsvClass != u"F"))
-        setIfNotEmpty(currentFields.ratecode, optionValue(classRates->catalog, classRates->ratecode));
+    else if (!isReservation && (!isSavedSinglePageStay() || rsvClass != u"F"))
+        assignNonEmptyValue(currentFields.ratecode, optionValue(classRates->catalog, classRates->ratecode));
     if (selectedGuestType && !isReservation && stay().isNew())
         MivoUtil::setClassDefaults(stay());
     // The guest has already shown a member card.
@@ -449,7 +450,7 @@ void Pricing::chooseGuestType(RateGuestType::Type type)
     const auto currentFields = pricedFields();
     // A saved reservation keeps its rate code until the user selects another one.
     const auto currentRatecode =
-        hasSpecialRates() || (currentBlockIndex >= 0 && !stay().isNew()) ? currentFields.ratecode : QString();
+        isLongStayOrDayUse() || (currentBlockIndex >= 0 && !stay().isNew()) ? currentFields.ratecode : QString();
     if (currentRatecode.isEmpty())
         if (const auto category =
                 MivoUtil::getRatecodeCatagoryByFlag(QString(QLatin1Char(selectedGuestType->categoryFlag))))
@@ -505,9 +506,9 @@ void Pricing::selectSuitableHourRate(const std::function<bool(const RoomTypeHour
 {
     const BackgroundScope backgroundScope(trackFailure());
     FRoomFacadeService::rateQueryHourRoom(
-        {}, {this, trackReply([=, this, numberWhenSent = rateKindNumber](const QList<RoomTypeHourDto> &offers) {
+        {}, {this, trackReply([=, this, numberWhenSent = rateKindVersion](const QList<RoomTypeHourDto> &offers) {
                  for (const auto &offer : offers)
-                     if (numberWhenSent == rateKindNumber && offer.rmtype == pricedFields().rmtype && suits(offer))
+                     if (numberWhenSent == rateKindVersion && offer.rmtype == pricedFields().rmtype && suits(offer))
                          return chooseRatecode(offer.rateCode);
              })});
 }
@@ -553,21 +554,22 @@ void Pricing::applyRatecodeDefaults(const QVariant &ratecode)
     if (selectedGuestType)
         clearCardUnlessMemberPays(payerRateKind());
     QString market;
-    if (const auto category = fieldText("category"); selectedGuestType && !category.isEmpty() && !hasSpecialRates()) {
+    if (const auto category = fieldText("category");
+        selectedGuestType && !category.isEmpty() && !isLongStayOrDayUse()) {
         const auto previousCategory = std::exchange(pricedFields().ratecodeCategory, category);
         handledCategoryFlag = rateKind().categoryFlag;
-        setIfNotEmpty(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(handledCategoryFlag))));
+        assignNonEmptyValue(market, MivoUtil::getDefaultMarket(QString(QLatin1Char(handledCategoryFlag))));
         if (rateKind().priceUnit != RateKind::forCategoryCode(previousCategory).priceUnit)
             fetchPrice();
     } else if (formInputMode == ByRatecode && !isSoldByHour()) {
         applyCategory(category);
     }
-    setIfNotEmpty(market, fieldText("market"));
+    assignNonEmptyValue(market, fieldText("market"));
     autoFill.apply("ratecode", {{"packages", fieldText("packages")}});
     if (selectedGuestType && currentBlockIndex >= 0) {
         const auto agreed = companyMarket(selectedCompany, pricedFields().ratecodeCategory);
-        setIfNotEmpty(stay().rsvSrcList[currentBlockIndex].market, agreed.isEmpty() ? market : agreed);
-        setIfNotEmpty(stay().rsvSrcList[currentBlockIndex].src, fieldText("src"));
+        assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].market, agreed.isEmpty() ? market : agreed);
+        assignNonEmptyValue(stay().rsvSrcList[currentBlockIndex].src, fieldText("src"));
     }
     if (setsReservationCodes()) {
         base.ratecodeCategory = pricedFields().ratecodeCategory;
@@ -588,7 +590,7 @@ void Pricing::setArrivalToNow()
     if (currentBlockIndex >= 0 || !stay().isNew() || stay().masterBase.sta != StaySta::IN_HOUSE)
         return;
     const auto arrivalTime = isSoldByHour() ? DateUtils::serverTime() : currentArrivalTime();
-    auto days = pricedFields().stayTime();
+    auto days = pricedFields().stayPeriod();
     days.moveToActualArrival(arrivalTime, isSoldByHour(), MivoUtil::isSameDayDeparture(DateUtils::serverTime()));
     pricedFields().arr = days.arr;
     pricedFields().dep = days.dep;

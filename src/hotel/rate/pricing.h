@@ -5,7 +5,7 @@
 #include "hotel/rate/rate_guest_type.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "remote/fault.h"
 
 struct RoomTypeHourDto;
@@ -16,7 +16,7 @@ struct VipGuestInfoDto;
 // shows, and asks the server for missing data. The screen writes the user's choice into the record, calls the matching
 // function, and shows the record again on pricedStayChanged():
 //     Pricing pricing([this]() -> FMasterDto & { return *stay; });
-//     pricing.loadRecord(received);
+//     pricing.setServerStay(received);
 //     stay->masterBase.rmtype = rmtype;
 //     pricing.applyEditedSelection();                          // fetches the price of the new room type
 //     pricing.validatePrice({this, [this] { save(); }}); // once all prices are there and allowed
@@ -31,7 +31,7 @@ public:
     explicit Pricing(std::function<FMasterDto &()> stay, InputMode mode = ByCategory);
 
     // `received` is the server's record. `block` is a block's index, or -1 for a stay.
-    void loadRecord(const FMasterDto &received, int block = -1);
+    void setServerStay(const FMasterDto &received, int block = -1);
     // Copies the company or member that pays from another block of the same reservation.
     void copyPayer(const Pricing &other);
 
@@ -46,7 +46,7 @@ public:
 
         // Returns the room type that the guest pays for. After an upgrade, that is the previous type.
         const QString &paidRmtype() const { return upRmtype.isEmpty() ? rmtype : upRmtype; }
-        StayTime stayTime() const { return {arr, dep}; }
+        StayPeriod stayPeriod() const { return {arr, dep}; }
     };
     PricedFields pricedFields() const;
     const RateKind &rateKind() const { return RateKind::forCategoryCode(pricedFields().ratecodeCategory); }
@@ -56,7 +56,7 @@ public:
     // Null unless the form asks for the guest type.
     const RateGuestType *guestType() const { return selectedGuestType; }
     // Whether this is a long stay or a day use. Their rates are the same for all guests.
-    bool hasSpecialRates() const;
+    bool isLongStayOrDayUse() const;
     bool isSoldByHour() const { return currentBlockIndex < 0 && stay().isDayuse(); }
     int blockIndex() const { return currentBlockIndex; }
     // Whether rooms of the block have a guest or a number already, so that their price is fixed.
@@ -66,7 +66,7 @@ public:
     void applyEditedSelection();
     // `rsvClass` is "F" for nights, "D" for hours, "L" for a long stay or "G" for a group. Saved records keep their
     // class, except for stays in single-page forms.
-    void chooseClass(const QString &rsvClass);
+    void chooseStayClass(const QString &rsvClass);
     void chooseGuestType(RateGuestType::Type type);
     // `profile` is a row of the company search; invalid to remove the company.
     void chooseCompany(const QVariant &profile);
@@ -115,8 +115,8 @@ public:
     const QString &cardHolder() const { return card.holder; }
     bool isRatecodeFixed() const { return card.isRatecodeFixed; }
     // Return an error text if a new day use begins outside the opening hours, or is too long.
-    QString openingHoursError(const StayTime &days) const;
-    QString durationError(const StayTime &days) const;
+    QString openingHoursError(const StayPeriod &days) const;
+    QString durationError(const StayPeriod &days) const;
 
 Q_SIGNALS:
     void pricedStayChanged();
@@ -125,7 +125,7 @@ Q_SIGNALS:
     void minimumHoursApplied(double hours);
     void cardBenefitsApplied(const CardBenefits &benefits);
     // The card allows several rate codes. The user selects one, which is passed to chooseRatecode().
-    void ratecodesOffered(const QStringList &codes);
+    void ratecodeSelectionRequired(const QStringList &codes);
     void selectionRejected(const QString &textKey);
     void priceNotAllowed();
     void ratecodeNotOffered(const QString &ratecode);
@@ -163,7 +163,7 @@ private:
     bool isNew() const;
     bool hasAssignedRooms(const RsvSrc &block) const;
     // Whether this is a saved stay in a single-page form. Its codes are no longer replaced by defaults.
-    bool isExistingStay() const;
+    bool isSavedSinglePageStay() const;
     // New records get all benefits of a card. In single-page forms, saved reservations get them, too.
     bool appliesAllBenefits() const;
     // Single-page forms price all blocks at once. Only the first block then sets the codes of the reservation.
@@ -206,7 +206,7 @@ private:
     int currentBlockIndex = -1;
     QTime defaultDepartureTime;
     char handledCategoryFlag = 0; // flag of the rate category whose defaults were applied last
-    FMasterDto serverStay;        // the stay that loadRecord() has received
+    FMasterDto serverStay;        // the stay that setServerStay() has received
     PriceQuery pricedQuery;       // query for the current price
     QList<std::pair<PriceQuery, PriceOffer>> offerCache;
     Money allowedPrice;                      // last price that was allowed
@@ -215,7 +215,7 @@ private:
     QVariant selectedCompany;                // selected row of the company search
     AppliedCard card;
     AutoFill autoFill;
-    Num autoFillRecord;       // serialVersionUID of the record for autoFill
+    Num autoFillRecordId;     // serialVersionUID of the record for autoFill
     PriceOffer hourlyOffer;   // the server's offer for a day use
     int defaultHourCount = 0; // duration that was filled in for a new day use
     bool hasPriceQueryFailed = false;
@@ -238,8 +238,8 @@ private:
         QList<RsvSrc> blocks;
     } pricesBeforeFree; // prices to restore if the user selects a free rate by mistake
 
-    int recordNumber = 0;   // incremented by loadRecord() to ignore earlier replies
-    int rateKindNumber = 0; // incremented when the rate kind changes, to ignore earlier replies
+    int serverStayVersion = 0; // incremented by setServerStay() to ignore earlier replies
+    int rateKindVersion = 0;   // incremented when the rate kind changes, to ignore earlier replies
     int pendingReplies = 0;
     Callback<> afterPendingReplies;
     std::shared_ptr<RatecodeCache> ratecodeCache;
@@ -249,8 +249,8 @@ template <class F>
 auto Pricing::trackReply(F handler)
 {
     ++pendingReplies;
-    return [this, numberWhenSent = recordNumber, handler](const auto &...answer) {
-        if (numberWhenSent != recordNumber)
+    return [this, numberWhenSent = serverStayVersion, handler](const auto &...answer) {
+        if (numberWhenSent != serverStayVersion)
             return;
         handler(answer...);
         if (--pendingReplies == 0)

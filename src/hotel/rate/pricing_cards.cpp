@@ -17,7 +17,7 @@ struct Pricing::TermsBeforeMember
     SaleTerms terms;
     VipGuestInfoDto member;
     bool isSelf;
-    int rateKindNumber;
+    int rateKindVersion;
 };
 
 // Removes the benefits of the previous card if the number has changed.
@@ -55,7 +55,7 @@ bool Pricing::hasNegotiatedRate() const
 bool Pricing::restoreRateBeforeMember(Money price)
 {
     const auto formerTerms = std::exchange(termsBeforeMember, {});
-    if (!formerTerms || formerTerms->rateKindNumber != rateKindNumber ||
+    if (!formerTerms || formerTerms->rateKindVersion != rateKindVersion ||
         (price.isSet() && price <= formerTerms->terms.base.realRate))
         return false;
     const auto currentCard = card;
@@ -82,7 +82,7 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
     const BackgroundScope backgroundScope(trackFailure());
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
-        {this, trackReply([=, this, numberWhenSent = rateKindNumber](const std::optional<MemberWithCardDto> &member) {
+        {this, trackReply([=, this, numberWhenSent = rateKindVersion](const std::optional<MemberWithCardDto> &member) {
              auto &base = stay().masterBase;
              if (!member || base.memberNo != cardNo)
                  return;
@@ -92,12 +92,12 @@ void Pricing::chooseCard(const QString &cardNo, bool isSelf, bool hasRatecode)
              if (!found.salesman.isEmpty())
                  autoFill.apply("card", {{"salesman", found.salesman}});
              Q_EMIT pricedStayChanged();
-             if (numberWhenSent != rateKindNumber)
+             if (numberWhenSent != rateKindVersion)
                  return;
              const BackgroundScope backgroundScope(trackFailure());
              CardBenefits::fetch(base.innerCardId, isSelf, appliesAllBenefits(),
                                  {this, trackReply([=, this, cardRatecode = found.ratecode](CardBenefits benefits) {
-                                      if (numberWhenSent != rateKindNumber || stay().masterBase.memberNo != cardNo)
+                                      if (numberWhenSent != rateKindVersion || stay().masterBase.memberNo != cardNo)
                                           return;
                                       if (!cardRatecode.isEmpty()) {
                                           benefits.ratecodes = {cardRatecode};
@@ -146,7 +146,7 @@ void Pricing::applyCardBenefits(const CardBenefits &benefits)
         return;
     card.isRatecodeFixed = benefits.isRatecodeFixed || ::isRatecodeFixed(benefits.ratecodes);
     if (benefits.ratecodes.size() > 1)
-        return void(Q_EMIT ratecodesOffered(benefits.ratecodes));
+        return void(Q_EMIT ratecodeSelectionRequired(benefits.ratecodes));
     const auto code = benefits.ratecodes.value(0, currentBlockIndex < 0 ? optionValue("ratecode", "MVC") : QString());
     if (!code.isEmpty() || (currentBlockIndex >= 0 && !selectedGuestType))
         chooseRatecode(code);
@@ -164,8 +164,8 @@ void Pricing::findCardHolder()
     const BackgroundScope backgroundScope(this, &Pricing::queryFailed);
     CardFacadeService::findPersonWithCardByCardNo(
         cardNo, "F",
-        {this, [this, numberWhenSent = recordNumber, cardNo](const std::optional<MemberWithCardDto> &member) {
-             if (!member || numberWhenSent != recordNumber || stay().masterBase.memberNo != cardNo)
+        {this, [this, numberWhenSent = serverStayVersion, cardNo](const std::optional<MemberWithCardDto> &member) {
+             if (!member || numberWhenSent != serverStayVersion || stay().masterBase.memberNo != cardNo)
                  return;
              card.holder = member->memberInfoDto.memberBase.name;
              card.number = cardNo;
@@ -193,8 +193,8 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
         Q_EMIT pricedStayChanged();
     }
     if (isSoldByHour()) {
-        const auto selectHourRate = [this, numberWhenSent = rateKindNumber](const QString &code) {
-            if (numberWhenSent == rateKindNumber)
+        const auto selectHourRate = [this, numberWhenSent = rateKindVersion](const QString &code) {
+            if (numberWhenSent == rateKindVersion)
                 selectSuitableHourRate([code](const RoomTypeHourDto &offer) { return offer.rateCode == code; });
         };
         if (member.innerCardNo.isEmpty())
@@ -204,13 +204,13 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
                                                        holder, {this, trackReply(selectHourRate)});
     }
     // In single-page forms, guests who keep their rate also keep their time of departure.
-    const bool keepsDepartureTime = selectedGuestType && (hasNegotiatedRate() || hasSpecialRates());
+    const bool keepsDepartureTime = selectedGuestType && (hasNegotiatedRate() || isLongStayOrDayUse());
     if (!member.innerCardNo.isEmpty() && !keepsDepartureTime) {
-        const IgnoreFailures ignoreFailures;
+        const IgnoreFailuresScope backgroundCallScope;
         CardFacadeService::getExtraItemByCardId(
             member.innerCardNo, StaticConst::CARD_LEVEL_EXTRA_DEP, holder,
-            {this, [this, numberWhenSent = recordNumber, cardNo = member.cardNo](const QString &time) {
-                 if (numberWhenSent == recordNumber && stay().masterBase.memberNo == cardNo)
+            {this, [this, numberWhenSent = serverStayVersion, cardNo = member.cardNo](const QString &time) {
+                 if (numberWhenSent == serverStayVersion && stay().masterBase.memberNo == cardNo)
                      applyDepartureTime(parseCheckOutTime(time));
              }});
     }
@@ -231,7 +231,7 @@ void Pricing::applyMember(const VipGuestInfoDto &member, bool isSelf, bool atAny
     pricedQuery = {}; // another card may have the same rate code, whose defaults are needed again
     if (hasPrice && !atAnyPrice)
         termsBeforeMember =
-            std::make_shared<TermsBeforeMember>(TermsBeforeMember{termsWithoutMember, member, isSelf, rateKindNumber});
+            std::make_shared<TermsBeforeMember>(TermsBeforeMember{termsWithoutMember, member, isSelf, rateKindVersion});
     chooseCard(member.cardNo, isSelf);
 }
 
@@ -240,13 +240,13 @@ void Pricing::removeMember()
     auto &base = stay().masterBase;
     autoFill.revert("card");
     card = {};
-    ++rateKindNumber;
+    ++rateKindVersion;
     if (hasNegotiatedRate() || payerRateKind().partner != RateKind::Member)
         return;
     clearCard();
     if (selectedGuestType)
         selectedGuestType = &RateGuestType::findGuestType(RateGuestType::Individual);
-    if (hasSpecialRates())
+    if (isLongStayOrDayUse())
         return void(Q_EMIT pricedStayChanged());
     if (const auto previous = std::exchange(termsBeforeCard, {})) {
         restoreTerms(previous->second);

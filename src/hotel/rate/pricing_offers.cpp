@@ -37,7 +37,7 @@ QStringList Pricing::offeredCategories() const
     QString flags(QLatin1Char(rateKind().categoryFlag));
     if (formInputMode == ByRatecode)
         flags = QStringLiteral("1345678"); // all flags except those of groups and day uses
-    if (selectedGuestType && !hasSpecialRates())
+    if (selectedGuestType && !isLongStayOrDayUse())
         flags = QLatin1String(selectedGuestType->offeredCategoryFlags);
     // An individual guest can also reserve a long stay.
     if (currentBlockIndex >= 0 && selectedGuestType && selectedGuestType->type == RateGuestType::Individual)
@@ -53,7 +53,7 @@ QStringList Pricing::offeredCategories() const
 void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback<Fault> &unknown)
 {
     const auto currentFields = pricedFields();
-    const auto &rate = hasSpecialRates() ? rateKind() : payerRateKind();
+    const auto &rate = isLongStayOrDayUse() ? rateKind() : payerRateKind();
     const auto key = ratecodeQueryKey();
     // Caches the list, because the form and this class often need the same one.
     if (!ratecodeCache || ratecodeCache->queryKey != key)
@@ -97,7 +97,7 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
                                                          value(selectedCompany, "isGroupCompany").toBool()});
     if (currentBlockIndex >= 0) {
         query.arr = currentFields.arr;
-        query.dateDayCount = currentFields.stayTime().nights();
+        query.dateDayCount = currentFields.stayPeriod().nights();
         query.rmtypes = currentFields.rmtype;
     }
     FRoomFacadeService::listByRateQueryDto({}, {}, query,
@@ -114,7 +114,7 @@ void Pricing::listRatecodes(const Callback<QVariantList> &answer, const Callback
 void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
 {
     const auto currentFields = pricedFields();
-    if (isSoldByHour() || currentFields.stayTime().nights() < 1 || currentFields.ratecode.isEmpty() ||
+    if (isSoldByHour() || currentFields.stayPeriod().nights() < 1 || currentFields.ratecode.isEmpty() ||
         currentFields.rmtype.isEmpty())
         return answer({});
     // The condition is built now, because the record may change until the reply arrives.
@@ -123,7 +123,7 @@ void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
                       {currentFields.ratecode, currentFields.paidRmtype(), DateUtils::formatDate(currentFields.arr),
                        DateUtils::formatDate(currentFields.dep)});
     const auto listRatecodePrices = [answer, ratecodeCondition] {
-        const IgnoreFailures ignoreFailures;
+        const IgnoreFailuresScope backgroundCallScope;
         FCommonFacadeService::listBySyslistMeta({}, "list_ratecode_detail_f", ratecodeCondition, answer);
     };
     if (isNew())
@@ -133,7 +133,7 @@ void Pricing::listNightlyRates(const Callback<QVariantList> &answer)
         rows.isEmpty() ? listRatecodePrices() : answer(toVariantRows(rows));
     };
     const auto blockId = currentBlockIndex < 0 ? stay().masterBase.rsvSrcId : stay().rsvSrcList[currentBlockIndex].id;
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     FMasterFacadeService::listRsvRate({}, blockId, currentFields.rmtype, currentFields.ratecode,
                                       {this, useNightlyRates});
 }
@@ -221,7 +221,7 @@ void Pricing::applyOffer(const PriceOffer &offer)
     if (!isSoldByHour())
         return;
     hourlyOffer = offer;
-    auto days = pricedFields().stayTime();
+    auto days = pricedFields().stayPeriod();
     const int hours = days.hours();
     // Hours that the user has entered are kept if the offer allows them.
     const int minimumHours = int(std::ceil(offer.hours));
@@ -235,14 +235,14 @@ void Pricing::applyOffer(const PriceOffer &offer)
     Q_EMIT stayDatesChanged();
 }
 
-QString Pricing::openingHoursError(const StayTime &days) const
+QString Pricing::openingHoursError(const StayPeriod &days) const
 {
     return !isSoldByHour() || !isNew() || isWithinTimeWindows(hourlyOffer.openTime, days.arr.time())
                ? QString()
                : Language::text("inlive_time_noin_opened_hourroom");
 }
 
-QString Pricing::durationError(const StayTime &days) const
+QString Pricing::durationError(const StayPeriod &days) const
 {
     const bool isLimited = isSoldByHour() && isNew() && hourlyOffer.maxHours > 0;
     return isLimited && days.arr.secsTo(days.dep) / 60 > hourlyOffer.maxHours * 60
@@ -305,8 +305,8 @@ void Pricing::validatePrice(const Callback<> &allowed)
     UserRatePrivilegeFacadeService::discounted(
         {}, currentFields.paidRmtype(), currentFields.ratecode,
         currentBlockIndex < 0 ? QDateTime() : currentFields.arr.date().startOfDay(), enteredPrice,
-        {this, [this, enteredPrice, allowed, numberWhenSent = recordNumber](bool isAllowed) {
-             if (numberWhenSent != recordNumber || pricedFields().realRate != enteredPrice)
+        {this, [this, enteredPrice, allowed, numberWhenSent = serverStayVersion](bool isAllowed) {
+             if (numberWhenSent != serverStayVersion || pricedFields().realRate != enteredPrice)
                  return;
              if (isAllowed) {
                  allowedPrice = enteredPrice;
@@ -335,8 +335,8 @@ void Pricing::validateRatecode(const Callback<> &allowed)
     // Forms report a missing rate code themselves.
     if (code.isEmpty() || needsNoCheck)
         return allowed();
-    const auto checkCode = [=, this, numberWhenSent = recordNumber](const QVariantList &offered) {
-        if (numberWhenSent != recordNumber)
+    const auto checkCode = [=, this, numberWhenSent = serverStayVersion](const QVariantList &offered) {
+        if (numberWhenSent != serverStayVersion)
             return;
         const auto isCurrentCode = [&](const QVariant &row) { return value(row, "code").toString() == code; };
         if (std::ranges::any_of(offered, isCurrentCode))

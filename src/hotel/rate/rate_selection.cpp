@@ -14,7 +14,7 @@ void RateSelection::selectRatecode(const QString &ratecode)
     Q_EMIT changed();
     const BackgroundScope backgroundScope(this, &RateSelection::queryFailed);
     FRoomFacadeService::findCodeRatecodeByCodeAndDate(ratecode, {}, {}, {},
-                                                      {this, latestCode([this](const auto &found) {
+                                                      {this, latestRatecodeRequest([this](const auto &found) {
                                                            currentRatecode = found;
                                                            Q_EMIT changed();
                                                        })});
@@ -29,7 +29,7 @@ void RateSelection::selectRatecode(const QString &ratecode, const RoomPriceVO &r
     const BackgroundScope backgroundScope(this, &RateSelection::queryFailed);
     FRoomFacadeService::listRatecodeDetailByCodeAndRmtype(
         {}, ratecode, selectedRoomType.roomType, DateUtils::cutDateTime(DateUtils::serverTime()), lastDay.startOfDay(),
-        {this, latestPrices([this](const QVariantList &days) {
+        {this, latestPriceRequest([this](const QVariantList &days) {
              for (const auto &day : days)
                  currentPrices += {value(day, "date").toDateTime(), Num(value(day, "rate1").toDouble()).toString(),
                                    false, value(day, "rateColor").toString()};
@@ -39,8 +39,8 @@ void RateSelection::selectRatecode(const QString &ratecode, const RoomPriceVO &r
 
 void RateSelection::clear()
 {
-    latestCode.discardPending();
-    latestPrices.discardPending();
+    latestRatecodeRequest.discardPending();
+    latestPriceRequest.discardPending();
     currentRatecode.reset();
     currentPrices.clear();
     selectedCode.clear();

@@ -40,5 +40,5 @@ private:
     QString selectedCode;
     RoomPriceVO selectedRoomType;
     QList<RPVo> currentPrices;
-    StaleReplyFilter latestCode, latestPrices;
+    StaleReplyFilter latestRatecodeRequest, latestPriceRequest;
 };

@@ -76,7 +76,7 @@ std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidN
     return *mostExpensive;
 }
 
-QDate firstUnpricedNight(const QVariantList &nights, const StayTime &days, const QDate &today)
+QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, const QDate &today)
 {
     auto nextNight = std::max(today, days.arr.date());
     for (const auto &night : nights) {

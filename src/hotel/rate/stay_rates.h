@@ -2,7 +2,7 @@
 
 #include "hotel/rate/rate.h"
 #include "hotel/stay/stay.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 
 // The nights of a stay and their prices.
 
@@ -35,6 +35,6 @@ std::optional<CodeRatecodeDetail> nightRequiringApproval(Money rate, Money paidN
                                                          const QList<CodeRatecodeDetail> &prices);
 // Returns the first night from today on that has no price. Its price is 0, or the rate code ends before this night.
 // Invalid if all nights have a price, or if the server has no nightly prices for the stay.
-QDate firstUnpricedNight(const QVariantList &nights, const StayTime &days, const QDate &today);
+QDate firstUnpricedNight(const QVariantList &nights, const StayPeriod &days, const QDate &today);
 // Whether the row has the price of a night. Other rows belong to market activities, which change this price.
 bool isRoomRate(const QVariant &night);

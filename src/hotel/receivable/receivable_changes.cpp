@@ -13,8 +13,8 @@ namespace {
 
 const QObject *login() { return UserManager::sessionContext(); }
 
-PendingRequest makeRequest(const char *subject, const QString &account, const char *text, const QString &name,
-                           const QDateTime &startedAt, const QVariant &what)
+PendingRequest makePendingRequest(const char *subject, const QString &account, const char *text, const QString &name,
+                                  const QDateTime &startedAt, const QVariant &what)
 {
     PendingRequest pending;
     pending.subject = subject + account;
@@ -145,7 +145,7 @@ void ReceivableChanges::postEntry(const ArAccount &entry, const QString &phoneCo
     const bool isPayment = entry.paidAmount() != Money(0);
     const auto amount = (entry.paidAmount() + entry.chargedAmount()).toString();
     auto pending =
-        makeRequest("receivable ", entry.accnt, "charge_of", amount, entry.genDate, QVariant::fromValue(entry));
+        makePendingRequest("receivable ", entry.accnt, "charge_of", amount, entry.genDate, QVariant::fromValue(entry));
     if (isPayment)
         pending.text = PendingRequest::paymentText(entry.paidAmount(),
                                                    LanguageUtil::localizedName(entry.taDescript, entry.taDescriptEn));
@@ -182,7 +182,8 @@ void ReceivableChanges::writeOff(const QList<ArApplyDetailDto> &pairs, const QDa
         sent << QVariant::fromValue(pair);
     }
     const auto account = pairs.value(0).accnt.toString();
-    const auto pending = makeRequest("write-off ", account, "ar_write_off_of", sum.toString(), startedAt, startedAt);
+    const auto pending =
+        makePendingRequest("write-off ", account, "ar_write_off_of", sum.toString(), startedAt, startedAt);
     const auto sendRequest = std::bind_front(ArAccountFacade::updateOutAmount, sent);
     const auto fetchWriteOffs = [account](const PendingRequest &, const Callback<QVariantList> &known,
                                           const Callback<Fault> &searchFailed) {
@@ -197,7 +198,8 @@ void ReceivableChanges::reverseWriteOff(const QString &account, Num closeId, con
                                         const Callback<> &done, const Callback<Fault> &failed)
 {
     const auto number = closeId.toString();
-    const auto pending = makeRequest("write-off back ", account, "ar_write_off_back_of", number, startedAt, number);
+    const auto pending =
+        makePendingRequest("write-off back ", account, "ar_write_off_back_of", number, startedAt, number);
     const auto sendRequest = [=](const Callback<Num> &requestDone, const Callback<Fault> &requestFailed) {
         ArFacadeService::updateApplyBack(account, closeId, {login(), [=] { requestDone(closeId); }}, requestFailed);
     };

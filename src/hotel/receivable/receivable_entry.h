@@ -30,7 +30,7 @@ struct ArAccount : OperationInfo
     // payments, which can still be assigned to charges.
     Money openAmount() const;
     // Writes off a part of openAmount(). If `part` has the opposite sign, reverses an earlier write-off instead.
-    void writeOffPart(Money part);
+    void applyWriteOff(Money part);
 };
 
 // A line of the guest's bill that an entry consists of.

@@ -143,7 +143,7 @@ static constexpr const char *fileFields[] = {"repCategory", "code",           "a
                                              "listSplit",   "paramWin",       "isHalt",     "isDispatch",
                                              "createUser",  "createDatetime", "modifyUser", "modifyDatetime"};
 
-QString writeDefinitionFile(const ReportCenter &report)
+QString definitionToXml(const ReportCenter &report)
 {
     QString text;
     QXmlStreamWriter xml(&text);
@@ -155,7 +155,7 @@ QString writeDefinitionFile(const ReportCenter &report)
     return text;
 }
 
-std::optional<ReportCenter> readDefinitionFile(const QByteArray &file)
+std::optional<ReportCenter> definitionFromXml(const QByteArray &file)
 {
     QXmlStreamReader xml(file);
     if (!xml.readNextStartElement())

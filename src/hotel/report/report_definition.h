@@ -38,10 +38,10 @@ struct ParameterPrompt
 // parameters may be empty. Returns nothing if the definition can't be parsed.
 std::optional<ParameterPrompt> parameterPrompt(const ReportCenter &report);
 
-// Convert a report's definition to the contents of an export file, and back. readDefinitionFile() returns nothing if
+// Convert a report's definition to the contents of an export file, and back. definitionFromXml() returns nothing if
 // the file isn't valid XML.
-QString writeDefinitionFile(const ReportCenter &report);
-std::optional<ReportCenter> readDefinitionFile(const QByteArray &file);
+QString definitionToXml(const ReportCenter &report);
+std::optional<ReportCenter> definitionFromXml(const QByteArray &file);
 
 } // namespace ReportUtil
 

@@ -6,7 +6,7 @@
 #include "base/text/language.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/new_stay_defaults.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "local/options.h"
 
 namespace {
@@ -17,7 +17,7 @@ int maximumOption(QLatin1String item, int defaultValue)
     return limit < 1 ? defaultValue : limit;
 }
 
-StayTime stayPeriodOf(const RsvSrc &block) { return {block.rsvArrDate, block.rsvDepDate}; }
+StayPeriod stayPeriodOf(const RsvSrc &block) { return {block.rsvArrDate, block.rsvDepDate}; }
 
 const RsvSrc *findSavedBlock(const RsvSrc &block, const FMasterDto &loaded)
 {
@@ -108,13 +108,13 @@ void copyBlockPrices(FMasterDto &target, const FMasterDto &source)
     }
 }
 
-StayTime stayPeriodOf(const FMasterDto &reservation)
+StayPeriod stayPeriodOf(const FMasterDto &reservation)
 {
     const auto hasRoom = [&](const RsvSrc &block) {
         return block.rmnum > 0 || countAssignedRooms(reservation, block) > 0;
     };
     const bool hasNoRooms = std::ranges::none_of(reservation.rsvSrcList, hasRoom);
-    StayTime period;
+    StayPeriod period;
     for (const auto &block : reservation.rsvSrcList) {
         if (!hasNoRooms && !hasRoom(block))
             continue;

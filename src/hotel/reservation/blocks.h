@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/stay/stay.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 
 // The blocks of a reservation: rooms of one type for the same nights.
 
@@ -22,7 +22,7 @@ void copyBlockPrices(FMasterDto &target, const FMasterDto &source);
 
 // Returns the time from the first arrival to the last departure. Blocks without rooms are ignored, unless there are no
 // others.
-StayTime stayPeriodOf(const FMasterDto &reservation);
+StayPeriod stayPeriodOf(const FMasterDto &reservation);
 int totalRoomCount(const FMasterDto &reservation);
 bool hasActiveRooms(const FMasterDto &reservation);
 // Whether the block's time of arrival differs from the reservation's. setArrivalTime() then doesn't change it.

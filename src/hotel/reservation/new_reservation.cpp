@@ -9,8 +9,8 @@
 #include "hotel/shared/constants.h"
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
+#include "hotel/stay/stay_period.h"
 #include "hotel/stay/stay_query.h"
-#include "hotel/stay/stay_time.h"
 #include "local/options.h"
 
 namespace {
@@ -21,7 +21,7 @@ QString findRateCategoryCode(const QString &flag)
     return category ? category->code : QString();
 }
 
-void setUnlessEmpty(QString &field, const QString &code)
+void assignNonEmptyValue(QString &field, const QString &code)
 {
     if (!code.isEmpty())
         field = code;
@@ -38,42 +38,42 @@ void addSelectedRoomTypes(FMasterDto &reservation, const RsvSrc &defaultBlock)
         const auto member = toRecord<VipGuestInfoDto>(memberData);
         category = findRateCategoryCode(StaticConst::CODE_HYJ);
         ratecode = member.rateCode.isEmpty() ? optionValue("ratecode", "MVC") : member.rateCode;
-        setUnlessEmpty(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
+        assignNonEmptyValue(base.market, MivoUtil::getDefaultMarket(StaticConst::CODE_HYJ));
         setBookingMember(reservation, member);
         reservation.masterGuest.name2 = member.name;
         base.setCard(member.cardNo, member.innerCardNo.toDouble());
-        setUnlessEmpty(base.salesman, member.salesman);
+        assignNonEmptyValue(base.salesman, member.salesman);
     } else if (const auto company = value(selection, "companyDto"); company.isValid()) {
         category = fieldText(company, "rateCodeCateGory");
         ratecode = fieldText(company, "rateCode");
         market = fieldText(company, "marketCode");
-        setUnlessEmpty(base.src, fieldText(company, "src"));
-        setUnlessEmpty(base.salesman, fieldText(company, "salesman"));
-        setUnlessEmpty(base.cmscode, fieldText(company, "cmscode"));
+        assignNonEmptyValue(base.src, fieldText(company, "src"));
+        assignNonEmptyValue(base.salesman, fieldText(company, "salesman"));
+        assignNonEmptyValue(base.cmscode, fieldText(company, "cmscode"));
         const char profile = RateKind::forCategoryCode(category).profileType;
         if (profile)
             setCompany(reservation, profile, value(company, profile == 'S' ? "cource_id" : "company_id").toDouble());
     }
-    setUnlessEmpty(ratecode, fieldText(selection, "QrRatecode"));
-    setUnlessEmpty(category, fieldText(selection, "QrRatecodeCategory"));
-    setUnlessEmpty(base.ratecode, ratecode);
-    setUnlessEmpty(base.ratecodeCategory, category);
-    setUnlessEmpty(base.market, market);
+    assignNonEmptyValue(ratecode, fieldText(selection, "QrRatecode"));
+    assignNonEmptyValue(category, fieldText(selection, "QrRatecodeCategory"));
+    assignNonEmptyValue(base.ratecode, ratecode);
+    assignNonEmptyValue(base.ratecodeCategory, category);
+    assignNonEmptyValue(base.market, market);
 
     const auto rooms = value(selection, "rmtypeMap").toMap();
     for (auto type = rooms.begin(); type != rooms.end(); ++type) {
         RsvSrc block = defaultBlock;
         block.rmtype = type.key();
-        setUnlessEmpty(block.ratecode, ratecode);
-        setUnlessEmpty(block.ratecodeCategory, category);
-        setUnlessEmpty(block.packages, fieldText(selection, "QrPackages"));
+        assignNonEmptyValue(block.ratecode, ratecode);
+        assignNonEmptyValue(block.ratecodeCategory, category);
+        assignNonEmptyValue(block.packages, fieldText(selection, "QrPackages"));
         block.market = base.market;
         block.rmnum = int(type->toString().split(u',', Qt::SkipEmptyParts).size());
         // The price that the user has promised to the guest. The check whether the user has the right to change the
         // price follows later.
         if (const auto price = value(selection, "rates").toMap().value(type.key()); price.isValid())
             block.realRate = price.value<Money>();
-        StayTime days{block.rsvArrDate, block.rsvDepDate};
+        StayPeriod days{block.rsvArrDate, block.rsvDepDate};
         days.setNights(qMax(1, value(selection, "days").toInt()));
         block.rsvDepDate = days.dep;
         syncBlockDates(block);
@@ -131,13 +131,13 @@ void setReservationDefaults(FMasterDto &reservation, bool onOnePage)
         {base.ratecodeCategory, "walkin", "rate_code_category"},
     };
     for (const auto &[field, catalog, item] : defaultOptions)
-        setUnlessEmpty(field, optionValue(catalog, item));
+        assignNonEmptyValue(field, optionValue(catalog, item));
     guest.name = guest.name2 = onOnePage ? QString() : optionValue("walkin", "default_name");
     MivoUtil::setResrvDefaultData(reservation);
     if (base.rsvType.isEmpty())
-        setUnlessEmpty(base.rsvType, optionValue("reserve", "resrv_type"));
+        assignNonEmptyValue(base.rsvType, optionValue("reserve", "resrv_type"));
     if (longStay)
-        setUnlessEmpty(base.ratecodeCategory, findRateCategoryCode(StaticConst::CODE_LBJ));
+        assignNonEmptyValue(base.ratecodeCategory, findRateCategoryCode(StaticConst::CODE_LBJ));
 
     const auto today = DateUtils::serverTime().date();
     const auto arrivalDate = qMax(today, DateUtils::bizDate.value().date());

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/entity.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "local/codes/fields.h"
 
 // A block of a reservation: rooms of one type, for the same days at the same rate.

@@ -15,7 +15,7 @@ struct SelectedRooms
     QList<ResrvListDto> rooms;
     QStringList numbersToAssign; // numbers of free rooms to assign
     bool isChanged = false;
-    bool history = false;
+    bool isArchived = false;
     bool isWholeReservation = false; // all rooms are selected, and none has checked in
     int cancelledCount = 0;          // cancelled rooms of the whole reservation
 

@@ -63,7 +63,7 @@ QVariantList Availability::buildRows(const QVariantList &answer, const QDate &st
     return rows;
 }
 
-QDate Availability::shiftStartDate(const QDate &start, int weeks, const QDate &today)
+QDate Availability::shiftStartByWeeks(const QDate &start, int weeks, const QDate &today)
 {
     return std::max(start.addDays(7 * weeks), today);
 }

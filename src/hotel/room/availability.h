@@ -15,6 +15,6 @@ QVariantList buildRows(const QVariantList &answer, const QDate &start);
 
 // Returns the day that is `weeks` weeks after `start`, or before it if the number is negative. Never returns a day
 // before `today`.
-QDate shiftStartDate(const QDate &start, int weeks, const QDate &today);
+QDate shiftStartByWeeks(const QDate &start, int weeks, const QDate &today);
 
 } // namespace Availability

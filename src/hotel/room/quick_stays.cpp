@@ -7,7 +7,7 @@
 #include "hotel/rate/rate_categories.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/new_stay_defaults.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "local/options.h"
 
 FMasterDto QuickStays::createStay(const QString &guestKind, bool byHour)
@@ -28,7 +28,7 @@ FMasterDto QuickStays::createStay(const QString &guestKind, bool byHour)
     return stay;
 }
 
-QString QuickStays::duplicateIdError(const FMasterDto &stay, qsizetype roomCount)
+QString QuickStays::duplicateDocumentError(const FMasterDto &stay, qsizetype roomCount)
 {
     const auto &guest = stay.masterGuest;
     const bool isDuplicate = roomCount > 1 && !guest.idNo.isEmpty() &&

@@ -25,7 +25,7 @@ FMasterDto createStay(const QString &guestKind = {}, bool byHour = false);
 
 // Returns an error text if `stay` contains an identity document and the hotel doesn't allow the same one for several
 // rooms. Otherwise returns an empty string.
-QString duplicateIdError(const FMasterDto &stay, qsizetype roomCount);
+QString duplicateDocumentError(const FMasterDto &stay, qsizetype roomCount);
 
 // Returns a copy of `stay` for each room, with the current time as the arrival. `length` is the number of nights, or of
 // hours if `stay` is by the hour.

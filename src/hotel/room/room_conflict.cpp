@@ -3,13 +3,13 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/stay/stay.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 
 namespace {
 
 // Whether two stays overlap. One guest can leave and the next one arrive on the same day, so only the dates are
 // compared. For stays by the hour, the exact times are compared.
-bool havePeriodsOverlap(const StayTime &one, const StayTime &other)
+bool havePeriodsOverlap(const StayPeriod &one, const StayPeriod &other)
 {
     return one.nights() < 1 || other.nights() < 1
                ? other.arr < one.dep && other.dep > one.arr
@@ -17,7 +17,7 @@ bool havePeriodsOverlap(const StayTime &one, const StayTime &other)
 }
 
 // Whether the room is closed during the stay. The last day of a closure is included, and so is the night after it.
-bool isRoomClosed(const RoomItemDto &closed, const StayTime &days)
+bool isRoomClosed(const RoomItemDto &closed, const StayPeriod &days)
 {
     const auto arrival = days.arr.date();
     return closed.dep.date() >= arrival && closed.arr.date() < std::max(days.dep.date(), arrival.addDays(1));
@@ -25,10 +25,11 @@ bool isRoomClosed(const RoomItemDto &closed, const StayTime &days)
 
 } // namespace
 
-QString roomConflictError(const QString &rmno, const RoomToopTip &room, const StayTime &wanted, const FMasterDto &stay)
+QString roomConflictError(const QString &rmno, const RoomToopTip &room, const StayPeriod &wanted,
+                          const FMasterDto &stay)
 {
     // Ignores conflicts in the past.
-    const StayTime days{std::max(wanted.arr, DateUtils::serverTime()), wanted.dep};
+    const StayPeriod days{std::max(wanted.arr, DateUtils::serverTime()), wanted.dep};
     QStringList ownIds{stay.masterBase.id.toString(), stay.masterBase.masterId.toString()};
     for (const auto &sharer : stay.masterLiveList)
         ownIds << sharer.masterBase.id.toString();
@@ -62,15 +63,15 @@ QString roomConflictError(const QString &rmno, const RoomToopTip &room, const St
     return {};
 }
 
-QList<StayTime> addedPeriods(const MasterBase &stay, const MasterBase &current)
+QList<StayPeriod> addedPeriods(const MasterBase &stay, const MasterBase &current)
 {
-    QList<StayTime> added;
+    QList<StayPeriod> added;
     if (current.isNew() || stay.rmno.isEmpty())
         return added;
     if (stay.rmno != current.rmno)
         return {{stay.arr, stay.dep}};
-    for (const StayTime &time :
-         {StayTime{stay.arr, std::min(current.arr, stay.dep)}, StayTime{std::max(current.dep, stay.arr), stay.dep}})
+    for (const StayPeriod &time :
+         {StayPeriod{stay.arr, std::min(current.arr, stay.dep)}, StayPeriod{std::max(current.dep, stay.arr), stay.dep}})
         if (time.arr < time.dep)
             added << time;
     return added;

@@ -9,7 +9,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "remote/service.h"
 
-QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current, const StayTime &roomPeriod)
+QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current, const StayPeriod &roomPeriod)
 {
     QList<RoomDemand> demand;
     const auto &base = stay.masterBase, &savedBase = current.masterBase;
@@ -56,7 +56,7 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
     struct Progress
     {
         qsizetype pending = 2;
-        bool isDateRefreshed = false, isRefused = false;
+        bool isBusinessDateRefreshed = false, isSaveImpossible = false;
         QStringList errors;
     };
     const auto addedTimes = addedPeriods(stay.masterBase, current.masterBase);
@@ -68,18 +68,18 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
         if (!fault.isEmpty() && !progress->errors.contains(fault))
             progress->errors << fault;
         if (--progress->pending == 0)
-            done(progress->errors.join(u'\n'), progress->isRefused);
+            done(progress->errors.join(u'\n'), progress->isSaveImpossible);
     };
     // The window shows that it is busy until the business date is refreshed, because the stay must not be saved before.
     // If the user stops waiting, the check continues with the old date.
     const auto finishRefresh = [=] {
-        if (!std::exchange(progress->isDateRefreshed, true))
+        if (!std::exchange(progress->isBusinessDateRefreshed, true))
             addResult({});
     };
     BusinessDay::fetchBusinessDate(
         {login, [finishRefresh, busy = Service::blockWindow({login, finishRefresh})] { finishRefresh(); }});
     const Callback<Fault> ignoreFault{login, [addResult](const Fault &) { addResult({}); }};
-    const auto checkRoomTypes = [=](const StayTime &roomPeriod) {
+    const auto checkRoomTypes = [=](const StayPeriod &roomPeriod) {
         const auto demand = additionalRoomDemand(stay, current, roomPeriod);
         progress->pending += demand.size();
         for (const auto &needed : demand) {
@@ -118,8 +118,9 @@ void checkRoomAvailability(const FMasterDto &stay, const FMasterDto &current, co
     const auto checkRoom = [=, busy = busy](const RoomToopTip &room) {
         const auto &base = stay.masterBase;
         const auto fault = roomConflictError(room, stay, current);
-        progress->isRefused = !fault.isEmpty() && base.sta == StaySta::IN_HOUSE && base.rmno != current.masterBase.rmno;
-        const auto finishRoomCheck = [=](const StayTime &days) {
+        progress->isSaveImpossible =
+            !fault.isEmpty() && base.sta == StaySta::IN_HOUSE && base.rmno != current.masterBase.rmno;
+        const auto finishRoomCheck = [=](const StayPeriod &days) {
             checkRoomTypes(days);
             addResult(fault);
         };

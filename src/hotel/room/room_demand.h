@@ -2,7 +2,7 @@
 
 #include "base/callback.h"
 #include "hotel/stay/stay.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 
 // A number of rooms of one type that are needed for the nights from one day to another.
 struct RoomDemand
@@ -16,7 +16,7 @@ struct RoomDemand
 // Returns the rooms that are needed to save `stay`, in addition to those of its saved version, `current`. `roomPeriod`
 // is the time for which the room is already booked for all its guests together.
 QList<RoomDemand> additionalRoomDemand(const FMasterDto &stay, const FMasterDto &current,
-                                       const StayTime &roomPeriod = {});
+                                       const StayPeriod &roomPeriod = {});
 // Checks whether the rooms for a changed stay are available, before the stay is saved. Passes a text with a line for
 // each reason why a room isn't available. The text is empty if all rooms are available, or if the request has failed.
 // The second argument is true if the stay can't be saved at all, because the guest would move into an occupied room.

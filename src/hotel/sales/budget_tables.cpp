@@ -1,6 +1,6 @@
 #include "hotel/sales/budget_tables.h"
 
-QString budgetSheet(const QDate &month, const QString &item) { return month.toString("yyyyMM") + ' ' + item; }
+QString budgetSheetName(const QDate &month, const QString &item) { return month.toString("yyyyMM") + ' ' + item; }
 
 QString budgetPeriod(const QString &sheet, const QByteArray &field)
 {

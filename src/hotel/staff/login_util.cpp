@@ -35,19 +35,19 @@ MachineManager::Machine readMachineInfo()
             addresses.join(u';'), QHostInfo::localHostName()};
 }
 
-std::function<MachineManager::Machine()> machineSource = readMachineInfo;
+std::function<MachineManager::Machine()> machineInfoReader = readMachineInfo;
 
 } // namespace
 
-QString MachineManager::getMac() { return machineSource().mac; }
+QString MachineManager::getMac() { return machineInfoReader().mac; }
 
-QString MachineManager::getIp() { return machineSource().ip; }
+QString MachineManager::getIp() { return machineInfoReader().ip; }
 
-QString MachineManager::getComputerInfo() { return machineSource().computerInfo; }
+QString MachineManager::getComputerInfo() { return machineInfoReader().computerInfo; }
 
 void MachineManager::setMachineManager(std::function<Machine()> source)
 {
-    machineSource = source ? std::move(source) : readMachineInfo;
+    machineInfoReader = source ? std::move(source) : readMachineInfo;
 }
 
 LoginUtil::Failure LoginUtil::toLoginFailure(const Fault &fault)
@@ -91,7 +91,7 @@ void LoginUtil::startLogin(const Credentials &credentials, Callback<UserDto> suc
             auto &loginManager = LoginManager::getInstance();
             loginManager.hotelCode = serverHotelCode(credentials.hotelCode);
             loginManager.username = credentials.userCode;
-            UserManager::logIn(*reply);
+            UserManager::setLoginReply(*reply);
             success(*reply);
         };
         LoginFacadeService::loginAppById(request, "1", {owner, handleReply}, {owner, handleFailure});

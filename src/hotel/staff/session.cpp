@@ -66,7 +66,7 @@ namespace UserManager {
 
 void setToken(const QString &text) { token = text; }
 
-void logIn(const UserDto &answer)
+void setLoginReply(const UserDto &answer)
 {
     sessionData = answer;
     setBizDate(answer.bizDate, answer.bizDateStr);

@@ -17,10 +17,10 @@ inline constexpr QLatin1String CLIENT_ERROR_MESSAGESEND{"Client.Error.MessageSen
 namespace UserManager {
 
 // These functions are called during a login, in this order. setToken() stores the token that the server returns after
-// it has checked the password. logIn() stores the reply to the login; from then on, requests can be sent to the server.
-// setCashier() stores the shift that the user has selected.
+// it has checked the password. setLoginReply() stores the reply to the login; from then on, requests can be sent to the
+// server. setCashier() stores the shift that the user has selected.
 void setToken(const QString &token);
-void logIn(const UserDto &answer);
+void setLoginReply(const UserDto &answer);
 void setCashier(int shift);
 // Logs the user out. Deletes the object from sessionContext(), which stops everything that uses it.
 void clearUserManager();

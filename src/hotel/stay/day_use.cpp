@@ -47,7 +47,7 @@ void DayUseShow::clearDueStays()
 void DayUseShow::getDayUseRoomList()
 {
     auto *owner = UserManager::sessionContext();
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     const auto updateDueStays = [this](const QVariantList &rows) {
         dueStays = filterDue(rows, DateUtils::serverTime(), optionValue("walkin", "day_use_show_time"));
         QSet<qint64> stays;

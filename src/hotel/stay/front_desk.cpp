@@ -140,7 +140,7 @@ QVariantList findMatchingReservations(const FMasterDto &walkIn, const QVariantLi
     return fullMatches.isEmpty() ? findMatches(isPartialMatch) : fullMatches;
 }
 
-bool isOverdue(const QVariant &row, const DeskDates &days)
+bool isArrivalOverdue(const QVariant &row, const DeskDates &days)
 {
     const auto arrival = dayOf(row, "arr");
     return arrival.isValid() && arrival < days.today;

@@ -44,7 +44,7 @@ QString changedQuoteQuestion(const MasterBase &quoted, const MasterBase &now);
 // Finds out whether guests who came without a reservation have one after all. Returns the reserved stays that may
 // belong to them. Document numbers are compared first, then names. Partial names only count if no whole name matches.
 QVariantList findMatchingReservations(const FMasterDto &walkIn, const QVariantList &reserved);
-bool isOverdue(const QVariant &row, const DeskDates &days);
+bool isArrivalOverdue(const QVariant &row, const DeskDates &days);
 
 // Texts for the columns of the lists.
 QString stayPeriodText(const QVariant &row); // such as "12-23/12-25"

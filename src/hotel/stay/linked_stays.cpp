@@ -4,7 +4,7 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_field_locks.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 
 #include "moc_linked_stays.cpp"
 
@@ -62,12 +62,12 @@ QString BatchStayChange::changeError(const FMasterDto &stay) const
     auto changedStay = stay;
     applyTo(changedStay);
     const auto &base = changedStay.masterBase;
-    if (dep.isValid() && StayTime{base.arr, base.dep}.nights() < StayDesk::minNights(stay))
+    if (dep.isValid() && StayPeriod{base.arr, base.dep}.nights() < StayDesk::minNights(stay))
         return "outhotel_no_lg_inlivetime";
     if (const auto dateError = pastDepartureError(base.dep, stay.masterBase.dep); !dateError.isEmpty())
         return dateError;
     if (rate.categoryFlag == '7' && dep.isValid())
-        return longStayError(StayTime{base.arr, base.dep}.nights());
+        return longStayError(StayPeriod{base.arr, base.dep}.nights());
     const bool lacksReason = realRate.isSet() && base.realRate != base.negoRate && base.dscReason.isEmpty();
     return lacksReason ? "houseprice_modify_choice_reason" : "";
 }
@@ -76,7 +76,7 @@ void BatchStayChange::applyTo(FMasterDto &stay) const
 {
     auto &base = stay.masterBase;
     if (dep.isValid()) {
-        StayTime days{base.arr, dateTimeAt(dep, base.dep.time())};
+        StayPeriod days{base.arr, dateTimeAt(dep, base.dep.time())};
         days.ensureDepartureAfterArrival();
         base.dep = days.dep;
     }

@@ -6,7 +6,7 @@
 #include "hotel/rate/rate_kind.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "local/options.h"
 
 namespace MivoUtil {

@@ -41,7 +41,7 @@ struct FMasterDto : Record
     bool isHistory() const { return msType == u"history"; }
     bool isReservation() const { return !isNew() && masterBase.rsvId == masterBase.id; }
     bool isMainGuest() const { return !isNew() && masterBase.masterId == masterBase.id; }
-    bool isCoGuest() const { return !isNew() && masterBase.masterId > 0 && !isMainGuest(); }
+    bool isSharer() const { return !isNew() && masterBase.masterId > 0 && !isMainGuest(); }
     bool isDayuse() const { return masterBase.isDayuse(); }
     bool isTaobaoface() const { return masterSub.isTaobaoface(); }
     bool isTaobaoface_GW() const { return masterSub.isTaobaoface_GW(); }

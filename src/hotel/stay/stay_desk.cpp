@@ -7,8 +7,8 @@
 #include "hotel/shared/constants.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_marks.h"
+#include "hotel/stay/stay_period.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/stay/stay_time.h"
 
 namespace {
 
@@ -28,7 +28,7 @@ bool isEqualExcept(const T &a, const T &b, std::initializer_list<const char *> i
     });
 }
 
-bool hasSameGuestData(const FMasterDto &a, const FMasterDto &b)
+bool hasSameStayData(const FMasterDto &a, const FMasterDto &b)
 {
     return isEqualExcept(a.masterBase, b.masterBase,
                          {"charge", "pay", "isSend", "oldRate", "rateChanged", "innerCardId"}) &&
@@ -69,7 +69,8 @@ void mergeBase(MasterBase &edited, const MasterBase &loaded, const MasterBase &n
 void mergeStay(FMasterDto &stay, FMasterDto loaded, const FMasterDto &now, Prefer preferred)
 {
     if (StayDesk::isGuestReplacedOnServer(stay, loaded, now))
-        MasterUtil::copyGuest(preferred == Prefer::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
+        MasterUtil::copyPersonalFields(
+            preferred == Prefer::Mine && StayDesk::isGuestEdited(stay, loaded) ? loaded : stay, now);
     mergeBase(stay.masterBase, loaded.masterBase, now.masterBase, preferred);
     merge(stay.masterGuest, loaded.masterGuest, now.masterGuest, preferred);
     merge(stay.masterSub, loaded.masterSub, now.masterSub, preferred);
@@ -139,19 +140,19 @@ QList<FMasterDto> guestsOf(const FMasterDto &stay) { return QList<FMasterDto>{st
 
 // Returns a sharer's dates after the main guest's have changed. The sharer's own dates are kept, unless the room isn't
 // available then, or the stay has moved to other nights.
-StayTime adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBefore, const MasterBase &mainNow)
+StayPeriod adjustSharerPeriod(const MasterBase &sharer, const MasterBase &mainBefore, const MasterBase &mainNow)
 {
     const auto followMainGuest = [](const QDateTime &sharer, const QDateTime &mainBefore, const QDateTime &mainNow) {
         return sharer.date() == mainBefore.date()
                    ? dateTimeAt(mainNow.date(), sharer.time() == mainBefore.time() ? mainNow.time() : sharer.time())
                    : sharer;
     };
-    const StayTime sharerDays{sharer.arr, sharer.dep}, mainDays{mainNow.arr, mainNow.dep};
+    const StayPeriod sharerDays{sharer.arr, sharer.dep}, mainDays{mainNow.arr, mainNow.dep};
     const bool becomesHours = mainNow.isDayuse() && !mainBefore.isDayuse();
     // A sharer arrives separately if the main guest has another status. If the stay becomes a day use, a sharer who has
     // already slept here keeps the earlier arrival.
     const bool comesAlong = sharer.sta == mainNow.sta && !(becomesHours && sharer.sta == StaySta::IN_HOUSE);
-    StayTime days = sharerDays;
+    StayPeriod days = sharerDays;
     if (comesAlong)
         days.arr = followMainGuest(sharer.arr, mainBefore.arr, mainNow.arr);
     // A sharer who joined the room on its day of departure has no separate time of departure.
@@ -194,8 +195,8 @@ bool StayDesk::isStayEdited(const FMasterDto &stay, const FMasterDto &loaded)
     const auto &sta = stay.masterBase.sta;
     if (isOneOf(sta, {StaySta::CANCELLED, StaySta::NO_SHOW}) || (sta == StaySta::CHECKED_OUT && !stay.isReservation()))
         return false;
-    return !hasSameGuestData(stay, loaded) ||
-           !areAllPairsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameGuestData) ||
+    return !hasSameStayData(stay, loaded) ||
+           !areAllPairsEqual(stay.masterLiveList, loaded.masterLiveList, hasSameStayData) ||
            !areAllPairsEqual(stay.rsvSrcList, loaded.rsvSrcList, areBlocksEqual);
 }
 
@@ -250,7 +251,7 @@ void StayDesk::reconcileGuests(FMasterDto &edited, FMasterDto &loaded, const FMa
         if (guest.isNew() || !former || !MasterUtil::isGuestReplaced(guest, *former))
             return;
         if (serverGuest && !MasterUtil::isGuestReplaced(*serverGuest, *former))
-            MasterUtil::copyGuest(*former, *serverGuest);
+            MasterUtil::copyPersonalFields(*former, *serverGuest);
         else if (&guest != &edited && (!serverGuest || isGuestReplacedOnServer(guest, *former, *serverGuest)))
             guest = guest.cloneEx();
     };
@@ -267,7 +268,7 @@ FMasterDto StayDesk::nextMergeBase(FMasterDto now, FMasterDto edited, FMasterDto
         if (!editedGuest || !loadedGuest)
             return;
         if (isGuestReplacedOnServer(*editedGuest, *loadedGuest, received) && isGuestEdited(*editedGuest, *loadedGuest))
-            MasterUtil::copyGuest(received, *loadedGuest);
+            MasterUtil::copyPersonalFields(received, *loadedGuest);
         auto company = companyIds(received.masterBase);
         const auto editedCompany = companyIds(editedGuest->masterBase),
                    loadedCompany = companyIds(loadedGuest->masterBase);
@@ -393,15 +394,15 @@ int StayDesk::minNights(const FMasterDto &loaded)
 
 void StayDesk::loadMainStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded, const Callback<Fault> &failed)
 {
-    if (!stay.isCoGuest())
+    if (!stay.isSharer())
         return loaded(stay);
     const auto returnMain = [=](const std::optional<FMasterDto> &main) { loaded(main.value_or(stay)); };
     load(stay.masterBase.masterId, false, {UserManager::sessionContext(), returnMain}, failed);
 }
 
-StayTime StayDesk::roomOccupancyPeriod(const FMasterDto &room)
+StayPeriod StayDesk::roomOccupancyPeriod(const FMasterDto &room)
 {
-    StayTime days{room.masterBase.arr, room.masterBase.dep};
+    StayPeriod days{room.masterBase.arr, room.masterBase.dep};
     for (const auto &sharer : room.masterLiveList)
         if (const auto &sharerBase = sharer.masterBase; !sharerBase.isNew() && isReservedOrInHouse(sharerBase)) {
             days.arr = std::min(days.arr, sharerBase.arr);
@@ -455,7 +456,7 @@ StayDesk::FollowUpTasks StayDesk::findFollowUpTasks(const FMasterDto &loaded, co
     todo.hasRoomChanged = !loaded.isNew() && loaded.masterBase.rmno != saved.masterBase.rmno;
     todo.needsDeposit = StayMark::requiresDeposit(saved.masterBase.extraFlag) &&
                         !StayMark::requiresDeposit(loaded.masterBase.extraFlag);
-    todo.hasFreeNights =
+    todo.needsNightPriceCheck =
         !categoryFlag.isEmpty() && categoryFlag != StaticConst::CODE_TDJ && categoryFlag != StaticConst::CODE_LFJ;
     const auto birth = saved.masterGuest.birth.date();
     todo.isBirthday =

@@ -6,7 +6,7 @@
 #include "hotel/stay/stay.h"
 
 struct ResrvListDto;
-struct StayTime;
+struct StayPeriod;
 
 namespace StayDesk {
 
@@ -111,7 +111,7 @@ int minNights(const FMasterDto &loaded);
 // Loads the stay of the room's main guest, with all sharers.
 void loadMainStay(const FMasterDto &stay, const Callback<FMasterDto> &loaded, const Callback<Fault> &failed);
 // Returns the time from the first arrival to the last departure of the room's guests.
-StayTime roomOccupancyPeriod(const FMasterDto &room);
+StayPeriod roomOccupancyPeriod(const FMasterDto &room);
 // Applies the changes to the main guest's stay since `before` to the sharers. Values that a sharer has agreed
 // individually are kept, such as an earlier departure.
 void applyChangesToSharers(FMasterDto &stay, const FMasterDto &before);
@@ -128,8 +128,8 @@ struct FollowUpTasks
     QList<FMasterDto> guestsWithNewDocument; // the user is told if their cards have no messaging account
     bool hasCheckedIn = false;
     bool hasRoomChanged = false;
-    bool needsDeposit = false;  // since this save, the hotel asks for a deposit
-    bool hasFreeNights = false; // the user must be warned if a night has no price
+    bool needsDeposit = false;         // since this save, the hotel asks for a deposit
+    bool needsNightPriceCheck = false; // the user must be warned if a night has no price
     bool isBirthday = false;
 };
 // Returns the tasks after a stay was saved. `categoryFlag` is the flag of its rate category.

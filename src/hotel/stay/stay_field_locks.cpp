@@ -13,7 +13,7 @@ StayFieldLocks::StayFieldLocks(const FMasterDto &stay)
     const bool isLockedByCentre =
         stay.isReservation() && stay.locked == u"T"; // locked by the booking centre, until a user unlocks it
     areAllFieldsLocked = isLockedByCentre || stay.isHistory() || !isActive || base.rsvClass == StayClass::HOUSE_ACCOUNT;
-    areRoomAndPriceLocked = stay.isCoGuest();
+    areRoomAndPriceLocked = stay.isSharer();
     isArrivalLocked =
         areAllFieldsLocked || stay.isHrs8Tp() || base.sta != StaySta::RESERVED; // guests in house have arrived already
     isDepartureLocked = areAllFieldsLocked || stay.isHrs8Tp() || MasterUtil::isTaoBaoFace(stay.masterSub);

@@ -10,8 +10,8 @@ namespace StayLists {
 
 std::optional<List> listForNumber(int number)
 {
-    static const QHash<int, List> lists{{0, ArrivesToday}, {1, LeavesToday},  {2, Registered},
-                                        {3, Registered},   {6, Reservations}, {7, Registered}};
+    static const QHash<int, List> lists{{0, ArrivesToday}, {1, LeavesToday},  {2, AllCheckIns},
+                                        {3, AllCheckIns},  {6, Reservations}, {7, AllCheckIns}};
     return lists.contains(number) ? std::optional(lists[number]) : std::nullopt;
 }
 

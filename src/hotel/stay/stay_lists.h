@@ -16,7 +16,7 @@ enum List {
     OpenAccounts,
     Groups,
     Reservations,
-    Registered,
+    AllCheckIns,
     History
 };
 inline constexpr int listCount = 9;

@@ -8,8 +8,8 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_lists.h"
+#include "hotel/stay/stay_period.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/stay/stay_time.h"
 
 // Saves stays and reservations so that no guest is checked in twice and no room is reserved twice, even if a reply gets
 // lost.
@@ -24,8 +24,8 @@ bool isSamePerson(const FMasterDto &a, const FMasterDto &b)
 
 // Copies the id, the creator and the times of the server's record into the edited one. A save then updates the existing
 // record instead of creating another.
-void adoptServerRecord(OperationInfo &edited, const OperationInfo &existing) { edited = existing; }
-void adoptServerRecord(FMasterDto &edited, const FMasterDto &existing)
+void copyServerMetadata(OperationInfo &edited, const OperationInfo &existing) { edited = existing; }
+void copyServerMetadata(FMasterDto &edited, const FMasterDto &existing)
 {
     auto &base = edited.masterBase;
     const auto &existingBase = existing.masterBase;
@@ -40,9 +40,9 @@ void adoptServerRecord(FMasterDto &edited, const FMasterDto &existing)
         base.bizDate = existingBase.bizDate;
         base.extraFlag = existingBase.extraFlag;
     }
-    adoptServerRecord(edited.masterBase, existing.masterBase);
-    adoptServerRecord(edited.masterGuest, existing.masterGuest);
-    adoptServerRecord(edited.masterSub, existing.masterSub);
+    copyServerMetadata(edited.masterBase, existing.masterBase);
+    copyServerMetadata(edited.masterGuest, existing.masterGuest);
+    copyServerMetadata(edited.masterSub, existing.masterSub);
     edited.masterStalog = existing.masterStalog;
 }
 
@@ -50,12 +50,12 @@ void adoptServerRecord(FMasterDto &edited, const FMasterDto &existing)
 // so that the next save updates them instead of creating duplicates.
 FMasterDto matchServerGuests(FMasterDto existing, FMasterDto stay)
 {
-    adoptServerRecord(stay, existing);
+    copyServerMetadata(stay, existing);
     auto &unmatched = existing.masterLiveList;
     unmatched.removeIf([&](const FMasterDto &known) {
         auto *guest = StayDesk::findGuest(stay, known.masterBase.id);
         if (guest)
-            adoptServerRecord(*guest, known);
+            copyServerMetadata(*guest, known);
         return guest != nullptr;
     });
     // First matches guests with the same name and document. If a new guest has no match, the user has changed the name
@@ -67,7 +67,7 @@ FMasterDto matchServerGuests(FMasterDto existing, FMasterDto stay)
             });
             if (!sharer.isNew() || same == unmatched.end())
                 continue;
-            adoptServerRecord(sharer, *same);
+            copyServerMetadata(sharer, *same);
             unmatched.erase(same);
         }
     return stay;
@@ -210,7 +210,7 @@ void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Cal
 // Returns the subject for a request that creates `stay`. If a request for the same record is still pending, returns its
 // subject, so that the record isn't created twice: the user may have closed the form and filled in a new one.
 template <class Test>
-QString findPendingSubject(const QString &prefix, const FMasterDto &stay, Test isSame)
+QString pendingOrNewSubject(const QString &prefix, const FMasterDto &stay, Test isSame)
 {
     for (const auto &sent : PendingRequest::all())
         if (const auto other = toRecord<FMasterDto>(sent.what);
@@ -261,11 +261,11 @@ void loadReservation(const PendingRequest &sent, const QVariant &row, const Foun
 // Applies the user's edits to a reservation that the server already has, although it is new in the form.
 FMasterDto matchServerReservation(const FMasterDto &existing, FMasterDto stay)
 {
-    adoptServerRecord(stay, existing);
+    copyServerMetadata(stay, existing);
     stay.masterBase.rsvId = existing.masterBase.rsvId;
     stay.masterBase.rsvNo = existing.masterBase.rsvNo;
     for (qsizetype i = 0; i < std::min(stay.rsvSrcList.size(), existing.rsvSrcList.size()); ++i) {
-        adoptServerRecord(stay.rsvSrcList[i], existing.rsvSrcList[i]);
+        copyServerMetadata(stay.rsvSrcList[i], existing.rsvSrcList[i]);
         stay.rsvSrcList[i].accnt = existing.rsvSrcList[i].accnt;
     }
     return stay;
@@ -295,7 +295,7 @@ void updateHouseAccount(const FMasterDto &account, const Callback<FMasterDto> &s
 
 SendOnce<FMasterDto> makeHouseAccountRequest(const FMasterDto &account)
 {
-    return {.request = makeStayRequest(findPendingSubject("house account ", account, isSameAccount), account,
+    return {.request = makeStayRequest(pendingOrNewSubject("house account ", account, isSameAccount), account,
                                        account.displayName()),
             .send = std::bind_front(FMasterFacadeService::saveHMaster, HotelIds(), account),
             .updateExisting =
@@ -370,7 +370,7 @@ FMasterDto matchCreatedBlocks(FMasterDto reservation, QList<RsvSrc> created)
             });
             if (!block.isNew() || matchingBlock == created.end())
                 continue;
-            adoptServerRecord(block, *matchingBlock);
+            copyServerMetadata(block, *matchingBlock);
             block.accnt = matchingBlock->accnt;
             created.erase(matchingBlock);
         }
@@ -424,7 +424,7 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 {
     if (!stay.isNew())
         return updateReservation(stay, saved, failed);
-    SendOnce<FMasterDto>{.request = makeStayRequest(findPendingSubject("reservation ", stay, isSameReservation), stay,
+    SendOnce<FMasterDto>{.request = makeStayRequest(pendingOrNewSubject("reservation ", stay, isSameReservation), stay,
                                                     stay.displayName()),
                          .send = std::bind_front(createReservation, stay),
                          .updateExisting = std::bind_front(updateCreatedReservation, stay),
@@ -436,7 +436,7 @@ void saveReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, 
 
 // Returns a reply handler for a check-in. If the reply contains no stay, calls `failed` with a server fault, which
 // makes SendOnce search the server for the stay.
-static FoundStayCallback makeCheckInReply(const Callback<FMasterDto> &done, const Callback<Fault> &failed)
+static FoundStayCallback makeCheckInReplyHandler(const Callback<FMasterDto> &done, const Callback<Fault> &failed)
 {
     return {UserManager::sessionContext(), [=](const std::optional<FMasterDto> &existing) {
                 if (existing)
@@ -462,12 +462,12 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsS
     };
     // Each SendOnce adds its stay here instead of sending it.
     const auto collected = std::make_shared<QList<Request>>();
-    for (auto sendCheckInOnce : walkIns) {
-        sendCheckInOnce.send = [collected, stay = toRecord<FMasterDto>(sendCheckInOnce.request.what)](
-                                   const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
+    for (auto checkInRequest : walkIns) {
+        checkInRequest.send = [collected, stay = toRecord<FMasterDto>(checkInRequest.request.what)](
+                                  const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
             collected->append({stay, requestDone, requestFailed});
         };
-        sendCheckInOnce(saved, failed);
+        checkInRequest(saved, failed);
     }
     const auto requests = std::exchange(*collected, {});
     if (requests.isEmpty())
@@ -477,7 +477,7 @@ static void quickCheckIn(const QList<SendOnce<FMasterDto>> &walkIns, bool loadsS
         stays << request.stay;
     const auto finishAll = [=](const QList<ResrvListDto> &rooms) {
         for (const auto &request : requests) {
-            const auto reply = makeCheckInReply(request.done, request.failed);
+            const auto reply = makeCheckInReplyHandler(request.done, request.failed);
             auto stay = request.stay;
             const auto room = std::ranges::find(rooms, stay.masterBase.rmno, &ResrvListDto::rmno);
             if (room == rooms.end()) {
@@ -518,16 +518,16 @@ void StayDesk::quickCheckIn(const QList<FMasterDto> &rooms, const Callback<FMast
 {
     QList<SendOnce<FMasterDto>> walkIns;
     for (const auto &stay : rooms) {
-        auto sendCheckInOnce = makeCheckInRequest(stay);
+        auto checkInRequest = makeCheckInRequest(stay);
         // If the user sells the room again, that is a new stay with another serial number. So the room number
         // identifies the request.
-        sendCheckInOnce.request.subject = SubjectPrefix::CheckIn + stay.masterBase.rmno;
-        sendCheckInOnce.updateExisting = [stay, updateStay = sendCheckInOnce.updateExisting](
-                                             const FMasterDto &existing, const Callback<FMasterDto> &updated,
-                                             const Callback<Fault> &updateFailed) {
+        checkInRequest.request.subject = SubjectPrefix::CheckIn + stay.masterBase.rmno;
+        checkInRequest.updateExisting = [stay, updateStay = checkInRequest.updateExisting](
+                                            const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                            const Callback<Fault> &updateFailed) {
             isSamePerson(existing, stay) ? updateStay(existing, updated, updateFailed) : updated(existing);
         };
-        walkIns << sendCheckInOnce;
+        walkIns << checkInRequest;
     }
     ::quickCheckIn(walkIns, false, saved, failed);
 }
@@ -539,23 +539,23 @@ void StayDesk::assignRoomAndCheckIn(FMasterDto guest, const ResrvListDto &room, 
     auto *login = UserManager::sessionContext();
     guest.value = QVariantMap{{"reservedRoom", QVariant::fromValue(room)}, {"booker", booker}};
     guest.valueMap = room.valueMap;
-    auto sendCheckInOnce = makeCheckInRequest(guest);
-    sendCheckInOnce.send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
+    auto checkInRequest = makeCheckInRequest(guest);
+    checkInRequest.send = [=](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
         const auto saveGuestData = [=](const FMasterDto &checkedIn) { saveGuest(checkedIn, requestDone); };
-        FMasterFacadeService::arrangeAndCheckIn({}, {room}, makeCheckInReply({login, saveGuestData}, requestFailed),
-                                                requestFailed);
+        FMasterFacadeService::arrangeAndCheckIn(
+            {}, {room}, makeCheckInReplyHandler({login, saveGuestData}, requestFailed), requestFailed);
     };
-    sendCheckInOnce.findOnServer = [=](const PendingRequest &sent, const FoundStayCallback &found,
-                                       const Callback<Fault> &searchFailed) {
+    checkInRequest.findOnServer = [=](const PendingRequest &sent, const FoundStayCallback &found,
+                                      const Callback<Fault> &searchFailed) {
         const Callback<FMasterDto> reportFound{login, [found](const FMasterDto &existing) { found(existing); }};
         const auto saveGuestIfFound = [=](const std::optional<FMasterDto> &existing) {
             existing ? saveGuest(*existing, reportFound) : found({});
         };
         findSentCheckIn(sent, {login, saveGuestIfFound}, searchFailed);
     };
-    sendCheckInOnce.updateExisting = [](const FMasterDto &existing, const Callback<FMasterDto> &updated,
-                                        const Callback<Fault> &) { updated(existing); };
-    sendCheckInOnce(saved, failed);
+    checkInRequest.updateExisting = [](const FMasterDto &existing, const Callback<FMasterDto> &updated,
+                                       const Callback<Fault> &) { updated(existing); };
+    checkInRequest(saved, failed);
 }
 
 std::optional<QString> StayDesk::bookerOfRoom(const FMasterDto &guest)
@@ -608,7 +608,7 @@ void StayDesk::findUnreportedCheckIn(const FMasterDto &edited,
 static FMasterDto withSharerDefaults(FMasterDto stay)
 {
     const bool joinsGuestInHouse = !stay.isNew() && stay.masterBase.sta == StaySta::IN_HOUSE;
-    StayTime days{currentArrivalTime(), stay.masterBase.dep};
+    StayPeriod days{currentArrivalTime(), stay.masterBase.dep};
     for (const auto &other : std::as_const(stay.masterLiveList))
         if (!other.isNew() && other.masterBase.sta == StaySta::IN_HOUSE)
             days.dep = std::max(days.dep, other.masterBase.dep);

@@ -51,7 +51,7 @@ QString mainGuestNotice(const FMasterDto &stay)
 {
     // Uses the room number if the main guest's name isn't known yet.
     const auto nameOrRoom = stay.valueMap.value("mainGuest", stay.masterBase.rmno).toString();
-    return stay.isCoGuest() ? LanguageUtil::getMessage(Language::text("room_is_of"), nameOrRoom) : QString();
+    return stay.isSharer() ? LanguageUtil::getMessage(Language::text("room_is_of"), nameOrRoom) : QString();
 }
 
 static Money parseAmount(const QString &text)
@@ -62,7 +62,7 @@ static Money parseAmount(const QString &text)
 
 // `rule` is, for example, "0.85,1,2": a factor, the unit to round to (0: tens, 1: ones, 2: tenths) and the direction
 // (0: up, 1: nearest, 2: down).
-static Money applyScaleRule(Money rate, const QString &rule)
+static Money scaleAndRoundRate(Money rate, const QString &rule)
 {
     constexpr int places = 8;
     constexpr qint64 scale = 100'000'000;
@@ -125,7 +125,7 @@ ActivityRate getRealRateByMarketActivity(const QVariantList &rows)
         else if (type == DIS_RMFEE_FIX)
             rate = parseAmount(rule);
         else if (type == DIS_RMFEE_SCALE)
-            rate = applyScaleRule(rate, rule);
+            rate = scaleAndRoundRate(rate, rule);
         else
             continue;
         result.hasMarketActivity = true;

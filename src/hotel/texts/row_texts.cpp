@@ -52,7 +52,7 @@ double valueParseFunctionNotNaNRestrict(const QString &text)
     return number.match(text).captured().toDouble();
 }
 
-QString marketplaceFailure(const QString &message, const QString &detail)
+QString marketplaceErrorText(const QString &message, const QString &detail)
 {
     if (message.isNull())
         return Language::text("marketplace_failure");

@@ -22,7 +22,7 @@ double valueParseFunctionNotNaN(const QString &text);
 double valueParseFunctionNotNaNRestrict(const QString &text);
 
 // Returns the error text for a request that a marketplace has refused.
-QString marketplaceFailure(const QString &message, const QString &detail);
+QString marketplaceErrorText(const QString &message, const QString &detail);
 
 // In the `extraFlag` of a stay or profile, each character has its own meaning. The first one is the number of attached
 // files: "0" to "9", or "*" if there are more. Returns `marks` with this character set.

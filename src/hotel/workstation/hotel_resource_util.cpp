@@ -49,7 +49,7 @@ void HotelResourceUtil::check()
                 version = text.text;
     if (version.isEmpty()) {
         qCInfo(hotelTextLog) << "Checking Cancel : Version null";
-        Q_EMIT checkResult();
+        Q_EMIT updateCheckFinished();
         return;
     }
     QUrl address(StaticVar::serverUrl() + LoadConfig::varoContext + "/update/getUpdateResources");
@@ -58,7 +58,7 @@ void HotelResourceUtil::check()
          {std::pair("hotelCode", currentHotelCode()), {"version", version}, {"localString", Language::locale()}})
         query.addQueryItem(name, QString::fromLatin1(QUrl::toPercentEncoding(value)));
     address.setQuery(query);
-    Http::get(address, {this, latest([this](const Http::Response &answer) {
+    Http::get(address, {this, latestRequest([this](const Http::Response &answer) {
                             const auto newTexts = answer ? parseReply(answer.body) : std::nullopt;
                             qCInfo(hotelTextLog) << (!newTexts             ? "Checking Fault"
                                                      : newTexts->isEmpty() ? "No Update"
@@ -69,7 +69,7 @@ void HotelResourceUtil::check()
                             }
                             texts = *newTexts;
                             available = !texts.isEmpty();
-                            Q_EMIT checkResult();
+                            Q_EMIT updateCheckFinished();
                         })});
 }
 

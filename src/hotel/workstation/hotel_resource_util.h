@@ -21,5 +21,5 @@ public:
 
 private:
     QMap<QString, Texts> texts;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestRequest;
 };

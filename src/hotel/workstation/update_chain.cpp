@@ -21,7 +21,7 @@ UpdateChain::UpdateChain(std::array<UpdateStep *, End> all)
                     function(arguments...);
             });
         };
-        connectToCurrent(&UpdateStep::checkResult, [this] { handleCheckResult(); });
+        connectToCurrent(&UpdateStep::updateCheckFinished, [this] { handleCheckResult(); });
         connectToCurrent(&UpdateStep::checkFault, [this] {
             requiredUpdates[currentStepNumber] = false;
             startNextStep();

@@ -27,7 +27,7 @@ void VersionUtil::check()
     available = force = false;
     if (!system || updateURL.isEmpty()) {
         qCInfo(versionLog) << "Checking Cancel: this system has its own way to update programs";
-        Q_EMIT checkResult();
+        Q_EMIT updateCheckFinished();
         return;
     }
     qCInfo(versionLog).noquote() << "Checking... URL:" << updateURL;
@@ -55,9 +55,9 @@ void VersionUtil::check()
         force = texts["force"] == "true";
         qCInfo(versionLog).noquote() << "Checking Result. Remote Version:" << latestVersionNumber
                                      << "Local Version:" << MIVO_VERSION << "Force:" << force;
-        Q_EMIT checkResult();
+        Q_EMIT updateCheckFinished();
     };
-    Http::get(QUrl(updateURL), {this, latest(handleReply)});
+    Http::get(QUrl(updateURL), {this, latestRequest(handleReply)});
 }
 
 void VersionUtil::update()

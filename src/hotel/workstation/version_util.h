@@ -41,5 +41,5 @@ private:
     void install(const QByteArray &content);
 
     QString installerUrl, installerName;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestRequest;
 };

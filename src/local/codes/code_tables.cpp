@@ -17,4 +17,4 @@ const QList<const RecordType *> &codeTables()
     return tables;
 }
 
-static const auto known = codeTables();
+static const auto registeredCodeTables = codeTables();

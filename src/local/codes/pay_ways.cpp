@@ -13,13 +13,13 @@ namespace {
 
 // The field codeTag of a transaction code is a text of digits. The position of a digit stands for a payment method, and
 // the digit for the stage of the stay: before arrival, during the stay or at departure.
-struct StagedPayment
+struct PaymentTagDigits
 {
     const char *name;
     int position;
-    char pre, in, out;
+    char beforeArrival, duringStay, atDeparture;
 };
-constexpr StagedPayment cash{"cash", 0, '1', '2', '3'}, bankCard{"card", 1, '3', '4', '5'},
+constexpr PaymentTagDigits cash{"cash", 0, '1', '2', '3'}, bankCard{"card", 1, '3', '4', '5'},
     cheque{"cheque", 3, '6', '7', '8'}, transfer{"transfer", 3, '1', 0, 0};
 
 QChar tagDigit(const CodeTransaction &code, int position)
@@ -44,13 +44,13 @@ QList<CodeTransaction> activePaymentCodes(const QString &order, bool beforeCheck
                                      QLatin1String("ORDER BY ") + order);
 }
 
-void setStages(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
+void setStageCodes(PayWay &way, const CodeTransaction &code) { way.preTa = way.inTa = way.outTa = code; }
 
 // A pre-authorisation is not available at check-out. During the stay, it is completed with another transaction code for
 // bank cards, if it refers to one, otherwise with its own.
-void setStages(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
+void setStageCodes(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly)
 {
-    setStages(way, code);
+    setStageCodes(way, code);
     if (!isPreAuthorisation(code))
         return;
     way.outTa.reset();
@@ -61,15 +61,15 @@ void setStages(PayWay &way, const CodeTransaction &code, bool beforeCheckoutOnly
 
 // If there is no code for a stage, uses that of another stage. The code for check-out isn't used for this, because it
 // may pay money back to the guest.
-void setStages(PayWay &way, const QList<CodeTransaction> &codes, const StagedPayment &kind)
+void setStageCodes(PayWay &way, const QList<CodeTransaction> &codes, const PaymentTagDigits &kind)
 {
     for (const auto &code : codes) {
         const QChar stage = tagDigit(code, kind.position);
-        if (stage == QLatin1Char(kind.pre))
+        if (stage == QLatin1Char(kind.beforeArrival))
             way.preTa = code;
-        else if (stage == QLatin1Char(kind.in))
+        else if (stage == QLatin1Char(kind.duringStay))
             way.inTa = code;
-        else if (stage == QLatin1Char(kind.out))
+        else if (stage == QLatin1Char(kind.atDeparture))
             way.outTa = code;
     }
     const auto fallback = way.preTa ? way.preTa : way.inTa;
@@ -79,11 +79,11 @@ void setStages(PayWay &way, const QList<CodeTransaction> &codes, const StagedPay
 }
 
 template <class Test>
-void setStagesToFirstMatch(PayWay &way, const QList<CodeTransaction> &codes, Test test)
+void setFirstMatchingCode(PayWay &way, const QList<CodeTransaction> &codes, Test test)
 {
     const auto found = std::find_if(codes.begin(), codes.end(), test);
     if (found != codes.end())
-        setStages(way, *found);
+        setStageCodes(way, *found);
 }
 
 // Returns the payment codes that the current user may not use. The option contains entries such as {9001:ANN/BOB},
@@ -115,7 +115,7 @@ QList<CodeTransaction> filteredPayments(const PaymentFilter &filter, const QStri
     const bool allowsTerminal = includesTerminal(filter), allowsMemberCards = includesMemberCards(filter);
     const QString excludedScanPayCode = filter.scanPay ? QString() : ScanPayUtils::getAlipayPayCode();
     const QStringList reserved = codesReservedForOthers();
-    auto codes = activePaymentCodes(order, filter.beforeCheckoutOnly);
+    auto codes = activePaymentCodes(order, filter.excludesCheckoutPayments);
     codes.removeIf([&](const CodeTransaction &code) {
         return (!allowsMemberCards && isMemberCardPayment(code)) ||
                (!filter.includesReceivables &&
@@ -144,7 +144,7 @@ PayWay toPayWay(const Row &row, const QString &flag)
 PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 {
     auto way = toPayWay(code, QStringLiteral(""));
-    setStages(way, code, filter.beforeCheckoutOnly);
+    setStageCodes(way, code, filter.excludesCheckoutPayments);
     return way;
 }
 
@@ -152,7 +152,7 @@ PayWay toPayWay(const CodeTransaction &code, const PaymentFilter &filter)
 
 bool isImmediatePayment(const CodeTransaction &code)
 {
-    return !isPreAuthorisation(code) && tagDigit(code, cash.position) != cash.out;
+    return !isPreAuthorisation(code) && tagDigit(code, cash.position) != cash.atDeparture;
 }
 
 QString cashOrChequeName(const CodeTransaction &code)
@@ -166,7 +166,7 @@ QString cashOrChequeName(const CodeTransaction &code)
 QList<PayWay> getPayWay(const PaymentFilter &filter)
 {
     QList<PayWay> ways;
-    auto codes = activePaymentCodes("rowid", filter.beforeCheckoutOnly);
+    auto codes = activePaymentCodes("rowid", filter.excludesCheckoutPayments);
     codes.removeIf([reserved = codesReservedForOthers()](const auto &code) { return reserved.contains(code.code); });
     const auto addMethod = [&](const char *title, bool wanted, auto fill) {
         PayWay way;
@@ -176,11 +176,11 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
         if (way.preTa)
             ways.append(way);
     };
-    const auto fillStages = [&](const StagedPayment &kind) {
-        return [&](PayWay &way) { setStages(way, codes, kind); };
+    const auto fillStages = [&](const PaymentTagDigits &kind) {
+        return [&](PayWay &way) { setStageCodes(way, codes, kind); };
     };
     const auto fillFirstMatch = [&](auto test) {
-        return [&codes, test](PayWay &way) { setStagesToFirstMatch(way, codes, test); };
+        return [&codes, test](PayWay &way) { setFirstMatchingCode(way, codes, test); };
     };
 
     addMethod("now_money", filter.includesOrdinaryPayments, fillStages(cash));
@@ -188,12 +188,12 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
     addMethod("pre_auth", filter.includesPreAuthorisations, [&](PayWay &way) {
         const auto lastPreAuthorisation = std::find_if(codes.rbegin(), codes.rend(), isPreAuthorisation);
         if (lastPreAuthorisation != codes.rend())
-            setStages(way, *lastPreAuthorisation, filter.beforeCheckoutOnly);
+            setStageCodes(way, *lastPreAuthorisation, filter.excludesCheckoutPayments);
     });
     addMethod("check_bill", filter.includesOrdinaryPayments, fillStages(cheque));
     addMethod("fy_shua_card_pay", includesTerminal(filter), fillFirstMatch(isTerminalPayment));
     addMethod("vip_user_saving_card", includesMemberCards(filter), [&](PayWay &way) {
-        setStagesToFirstMatch(way, codes, isMemberCardPayment);
+        setFirstMatchingCode(way, codes, isMemberCardPayment);
         way.outTa.reset();
     });
     addMethod("AR_hanging_off", filter.includesReceivables, fillFirstMatch(isReceivablePayment));
@@ -204,16 +204,16 @@ QList<PayWay> getPayWay(const PaymentFilter &filter)
 QList<PayWay> getPayWay2(const PaymentFilter &filter)
 {
     QList<PayWay> tree;
-    const auto allCodes = activePaymentCodes("listOrder, id", filter.beforeCheckoutOnly),
+    const auto allCodes = activePaymentCodes("listOrder, id", filter.excludesCheckoutPayments),
                offeredCodes = filteredPayments(filter, "listOrder, id");
     for (const auto &category : getCodeBaseByParentCode("payment_category")) {
         auto way = toPayWay(category, category.flag);
         if (category.flag == u'A' || category.flag == u'B') {
             if (filter.includesOrdinaryPayments)
-                setStages(way, allCodes, category.flag == u'A' ? cash : cheque);
+                setStageCodes(way, allCodes, category.flag == u'A' ? cash : cheque);
         } else if (category.flag == u'J') {
             if (filter.includesReceivables)
-                setStagesToFirstMatch(way, allCodes, isReceivablePayment);
+                setFirstMatchingCode(way, allCodes, isReceivablePayment);
         } else {
             way.flag = QString();
             for (const auto &code : offeredCodes)
@@ -257,7 +257,7 @@ QList<PayWay> getPayWayByOneLevel(const QString &text, const PaymentFilter &requ
         if (code.code.startsWith(text, Qt::CaseInsensitive) &&
             (requested.includesReceivables || !isReceivablePayment(code))) {
             ways.append(toPayWay(code, QStringLiteral("")));
-            setStages(ways.last(), code);
+            setStageCodes(ways.last(), code);
         }
     return ways;
 }
@@ -272,7 +272,7 @@ QList<PayWay> getChargeTree(const QString &text)
         for (const auto &code : charges)
             if (code.categoryCode == category.code && code.code.startsWith(text, Qt::CaseInsensitive)) {
                 auto way = toPayWay(code, QStringLiteral("B"));
-                setStages(way, code);
+                setStageCodes(way, code);
                 way.price = u'0';
                 way.tacode = code.code;
                 node.children.append(way);

@@ -50,11 +50,11 @@ struct PendingWrite
 QHash<QString, QHash<QString, PendingWrite>> pendingWrites;
 // The first attempt to write this value failed. The retry gave it a new version number, but versions() still returns
 // the old one, so that callers see no change.
-struct DelayedWrite
+struct RetriedWrite
 {
     int id, version;
 };
-QHash<OwnerAndKey, DelayedWrite> delayedWrites;
+QHash<OwnerAndKey, RetriedWrite> retriedWrites;
 
 QSet<OwnerAndKey> claimedValues; // values that this instance has reserved
 
@@ -93,7 +93,7 @@ QString write(const QString &owner, const QString &key, const QByteArray &conten
     });
     if (error.isEmpty()) {
         pendingWrites[owner].remove(key);
-        delayedWrites.remove({owner, key});
+        retriedWrites.remove({owner, key});
     }
     return error;
 }
@@ -111,7 +111,7 @@ void retryPendingWrites()
             pendingWrites[owner].remove(key);
         else if (write(owner, key, value.isValid() ? amf::encode(value) : QByteArray(), until).isEmpty() &&
                  value.isValid())
-            delayedWrites.insert(ownerAndKey, {findRowId(owner, key), version});
+            retriedWrites.insert(ownerAndKey, {findRowId(owner, key), version});
     }
 }
 
@@ -207,7 +207,7 @@ QHash<QString, int> SealedStore::versions(const QString &owner)
     for (const auto &row : sealedDatabase().rows("SELECT key, id FROM KeptWork WHERE owner = ?", {owner})) {
         const auto key = row["key"].toString();
         const int id = row["id"].toInt();
-        const auto delayed = delayedWrites.value({owner, key});
+        const auto delayed = retriedWrites.value({owner, key});
         versions.insert(key, delayed.id == id ? delayed.version : id);
     }
     const auto &pending = pendingWrites[owner];

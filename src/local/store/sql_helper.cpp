@@ -10,34 +10,34 @@ SQLHelper &SQLHelper::appendSql(const QString &sql)
 
 SQLHelper &SQLHelper::insertValue(const QVariant &value)
 {
-    bound.append(value);
+    boundValues.append(value);
     return *this;
 }
 
 SQLHelper &SQLHelper::appendInSql(const QString &column, const QVariantList &list)
 {
-    unrestricted |= list.isEmpty();
+    conditionMissing |= list.isEmpty();
     if (!list.isEmpty())
         text += column + QLatin1String(" IN(") + QStringList(list.size(), QStringLiteral("?")).join(u',') +
                 QLatin1String(") ");
-    bound += list;
+    boundValues += list;
     return *this;
 }
 
 SQLHelper &SQLHelper::appendOrSql(const QString &condition, const QVariantList &list)
 {
-    unrestricted |= list.isEmpty();
+    conditionMissing |= list.isEmpty();
     if (!list.isEmpty())
         text += QLatin1String(" and ( 1=2") + condition.repeated(list.size()) + QLatin1String(") ");
-    bound += list;
+    boundValues += list;
     return *this;
 }
 
 void SQLHelper::setSql(const QString &sql)
 {
     text = sql;
-    bound.clear();
-    unrestricted = false;
+    boundValues.clear();
+    conditionMissing = false;
 }
 
 QString SQLHelper::getSQL() const
@@ -66,7 +66,7 @@ int countSh(const SQLHelper &query) { return Database::getInstance().value(query
 
 int bulkUpdateSh(const SQLHelper &query)
 {
-    return query.isUnrestricted() ? 0 : Database::getInstance().execute(query.getSQL(), query.values());
+    return query.isConditionMissing() ? 0 : Database::getInstance().execute(query.getSQL(), query.values());
 }
 
 QList<QVariantMap> findByNativeSQL(const QString &sql)

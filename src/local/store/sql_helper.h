@@ -23,8 +23,8 @@ public:
 
     const QString &sql() const { return text; }
     void setSql(const QString &sql);
-    const QVariantList &values() const { return bound; }
-    bool isUnrestricted() const { return unrestricted; }
+    const QVariantList &values() const { return boundValues; }
+    bool isConditionMissing() const { return conditionMissing; }
 
     // -1 means no limit or no offset.
     int maxResults() const { return count; }
@@ -39,9 +39,9 @@ public:
 
 private:
     QString text;
-    QVariantList bound;
+    QVariantList boundValues;
     int first = -1, count = -1;
-    bool unrestricted = false;
+    bool conditionMissing = false;
 };
 
 // These functions run statements on the main database.

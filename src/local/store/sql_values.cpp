@@ -89,7 +89,7 @@ void SqlValues::bind(sqlite3_stmt *statement, int parameterIndex, const RecordFi
     switch (field.kind) {
     case RecordField::Text:
         return bindText(statement, parameterIndex, fieldValue<QString>(field, record));
-    case RecordField::Real:
+    case RecordField::Number:
         sqlite3_bind_double(statement, parameterIndex, fieldValue<Num>(field, record).toDouble());
         return;
     case RecordField::Amount:
@@ -142,7 +142,7 @@ void SqlValues::read(sqlite3_stmt *statement, int column, const RecordField &fie
     switch (field.kind) {
     case RecordField::Text:
         return write(readText(statement, column));
-    case RecordField::Real:
+    case RecordField::Number:
         return write(Num(sqlite3_column_double(statement, column)));
     case RecordField::Amount:
         return write(Money(sqlite3_column_double(statement, column)));
@@ -166,7 +166,7 @@ QString SqlValues::columnType(const RecordField &field)
     switch (field.kind) {
     case RecordField::Integer:
         return QStringLiteral("INTEGER");
-    case RecordField::Real:
+    case RecordField::Number:
     case RecordField::Amount:
     case RecordField::Double:
     case RecordField::Flag:

@@ -23,7 +23,7 @@ using Rows = QVariantList;
 struct AuditStepDefinition
 {
     const char *winName;
-    ListView::Table rows;
+    ListView::Table table;
     QList<Action<Rows>> actions;
     const char *defaultAction;
 };
@@ -189,7 +189,7 @@ QWidget *createAuditStepPage(const QString &winName, const Callback<> &changed)
         if (winName != QLatin1String(step.winName))
             continue;
         auto *page = new OCContainer;
-        auto *caseList = new ListView(step.rows);
+        auto *caseList = new ListView(step.table);
         auto *actions = new ListActions<Rows>(caseList, step.actions, step.defaultAction);
         QObject::connect(actions, &ActionList::done, page, [changed] { changed(); });
         Column{noMargin, {caseList, 1}, new ActionBar(actions)}.attachTo(page);

@@ -59,7 +59,7 @@ const QList<GridColumn> codeColumns{
 
 QList<FormField> createCodeAndNameFields()
 {
-    return {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
+    return {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}},
             {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
             {"descriptEn", "descript_en", new QLineEdit}};
 }
@@ -160,7 +160,7 @@ struct EditBurSarOut : HistroyClient
                         {.caption = "to",
                          .field = new DateField,
                          .condition = "to",
-                         .rules = FieldRules{.rangeBegin = {"from"}, .sharesCaption = true},
+                         .rules = FieldRules{.rangeBegin = {"from"}, .isBesidePreviousField = true},
                          .initialValue = yesterday,
                          .searchesOnEdit = true}},
              .countText = "bursar_counted",
@@ -174,12 +174,13 @@ struct EditBurSarOut : HistroyClient
                 voucherList->grid->selectRow(0);
         });
         auto *actions = new ListActions<>(
-            voucherEntryList, {{.caption = "export",
-                                .icon = "export",
-                                .isEnabled = [this](const QVariant &) { return !voucherEntryList->rows().isEmpty(); },
-                                .permission = "int!fin!out",
-                                .call = [this](const QVariant &, const CompletionHandler &) { sure(); }},
-                               quitAction()});
+            voucherEntryList,
+            {{.caption = "export",
+              .icon = "export",
+              .isEnabled = [this](const QVariant &) { return !voucherEntryList->fetchedRows().isEmpty(); },
+              .permission = "int!fin!out",
+              .call = [this](const QVariant &, const CompletionHandler &) { sure(); }},
+             quitAction()});
         connect(voucherEntryList, &ListView::rowsChanged, actions, &ActionList::refresh);
         Column{noMargin, {Row{noMargin, {voucherList, 2}, {voucherEntryList, 3}}, 1}, new ActionBar(actions)}.attachTo(
             this);
@@ -195,10 +196,10 @@ private:
     }
     void sure()
     {
-        const auto rows = voucherEntryList->rows();
+        const auto rows = voucherEntryList->fetchedRows();
         const auto fileName =
             value(rows[0], "code").toString() + ' ' + DateUtils::format(value(rows[0], "bizDate"), dayFormat) + ".txt";
-        FileUtil::saveFile(this, fileName, Vouchers::toTabSeparatedText(rows).toUtf8());
+        FileUtil::saveFileAs(this, fileName, Vouchers::toTabSeparatedText(rows).toUtf8());
     }
 
     ListView *const voucherList;

@@ -23,7 +23,7 @@ namespace {
 
 using Rows = QVariantList;
 
-const ChoiceBox::Choices changeAuditStates{{"R", "ar_weishenhe"}, {"T", "audit_pass"}, {"F", "audit_not_pass"}};
+const ChoiceBox::Choices auditStateChoices{{"R", "ar_weishenhe"}, {"T", "audit_pass"}, {"F", "audit_not_pass"}};
 const ChoiceBox::Choices changedAccountKinds{
     {"FO", "deal_record_desk"}, {"AR", "ar_account"}, {"CARD", "card_accnt"}, {"POS", "deal_record_outlet"}};
 
@@ -82,7 +82,7 @@ void openChangedAccount(const QVariant &record)
     if (kind == u"FO") {
         MasterFacadeService::findMasterBaseByMasterBaseId(
             accnt, {session, [accnt](const std::optional<MasterBase> &stay) {
-                        openStay(accnt.toDouble(), stay ? StayScreenChoice::Any : StayScreenChoice::History);
+                        openStay(accnt.toDouble(), stay ? StayScreenChoice::Automatic : StayScreenChoice::History);
                     }});
     } else if (kind == u"AR") {
         ArAccountFacade::findArAccountInfo(accnt, {hotel.group, hotel.hotel},
@@ -159,7 +159,7 @@ void openApprovalDialog(const Rows &rows, const CompletionHandler &done)
 {
     (new FormDialog("shenhe_lable", QVariantMap{{"state", "T"}},
                     createSummaryFields(rows) +
-                        QList<FormField>{{"state", "status", new ChoiceBox(changeAuditStates.mid(1))},
+                        QList<FormField>{{"state", "status", new ChoiceBox(auditStateChoices.mid(1))},
                                          {"remark", "remark", new TextAreaCanEnter}},
                     [rows](const QVariantMap &typed, const CompletionHandler &saved) {
                         sendAuditState(rows, typed["state"].toString(), "1", typed["remark"].toString(), saved);
@@ -191,7 +191,7 @@ ListView::Table accountChangesTable()
                         conditionText("by"), conditionText("auditUser"), conditionText("accntType"),
                         conditionText("type"), answer);
                 },
-            .columns = {choiceColumn("state", "status", 80, changeAuditStates, "ar_weishenhe"),
+            .columns = {choiceColumn("state", "status", 80, auditStateChoices, "ar_weishenhe"),
                         codeColumn("type", "deal_record_type", 80, "account_deal_record"),
                         choiceColumn("accntType", "deal_record_kind", 80, changedAccountKinds, nullptr),
                         {.field = "accnt", .title = "accnt_gridColumn", .width = 70, .text = changedAccountNumber},
@@ -204,8 +204,8 @@ ListView::Table accountChangesTable()
                         {"auditUser", "audit_user", 80},
                         {"auditRemark", "remark", 110}},
             .search = {{"biz_date", fromField, "from", {}, sevenDaysAgo},
-                       {"to", toField, "to", FieldRules{.rangeBegin = {"from"}, .sharesCaption = true}, today},
-                       {"status", new ChoiceBox(withAllOption(changeAuditStates)), "state"},
+                       {"to", toField, "to", FieldRules{.rangeBegin = {"from"}, .isBesidePreviousField = true}, today},
+                       {"status", new ChoiceBox(withAllOption(auditStateChoices)), "state"},
                        {"deal_record_type", new CodeBaseInput("account_deal_record"), "type"},
                        {"deal_record_kind", new ChoiceBox(withAllOption(changedAccountKinds)), "accntType"},
                        {"deal_record_by", createUserField(), "by"},

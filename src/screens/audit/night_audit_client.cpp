@@ -41,7 +41,7 @@ QIcon finishedProcessIcon(const QVariant &row)
     return value(row, "isDone") == QVariant("T") ? icon("done", Theme::Green) : QIcon();
 }
 
-QString formatText(const char *text, const QString &argument)
+QString formatTranslation(const char *text, const QString &argument)
 {
     return LanguageUtil::getMessage(Language::text(text), argument);
 }
@@ -107,7 +107,7 @@ void SubNightAuditStep::fetchSteps(const Callback<> &next)
     const auto handleSteps = latestStepsRequest([this, handleFault, next](const AuditResultDto &result) {
         FAuditFacadeService::findAuditReportStatus({contextWhileOpen(),
                                                     [this, result, next](const QString &status) {
-                                                        isClosingStarted = status == u"1";
+                                                        isClosingStartedOnServer = status == u"1";
                                                         showSteps(result);
                                                         next();
                                                     }},
@@ -137,7 +137,7 @@ void SubNightAuditStep::showSteps(const AuditResultDto &result)
 QString SubNightAuditStep::blockedReason(int stepIndex) const
 {
     const auto step = firstBlockingStep(steps(), stepIndex);
-    return step ? formatText("night_audit_held", stepName(*step)) : QString();
+    return step ? formatTranslation("night_audit_held", stepName(*step)) : QString();
 }
 
 // Fetches the steps again before the question, because closing the day can't be undone.
@@ -147,14 +147,14 @@ void SubNightAuditStep::recheckAndConfirmClosing(const QDateTime &day, const Cal
     fetchSteps({this, [this, day, proceed] {
                     if (const auto reason = blockedReason(int(steps().size())); !reason.isEmpty())
                         TheAlert::show(reason);
-                    else if (!isClosingStarted && auditState.flag == AuditResultDto::OWNER)
+                    else if (!isClosingStartedOnServer && auditState.flag == AuditResultDto::OWNER)
                         confirmClosing(day, proceed);
                 }});
 }
 
 void SubNightAuditStep::confirmClosing(const QDateTime &day, const Callback<> &proceed)
 {
-    auto text = formatText("night_audit_sure", DateUtils::format(day, dayFormat));
+    auto text = formatTranslation("night_audit_sure", DateUtils::format(day, dayFormat));
     for (const auto &step : steps())
         if (step.countNum > 0)
             text += '\n' + stepName(step) + ": " + QString::number(step.countNum);
@@ -245,12 +245,13 @@ void NightAuditView::showClosingProgress()
         processGrid->selectRow(currentProcessIndex);
     closingProgressBar->setRange(0, int(closingProcesses.size()) + 1);
     closingProgressBar->setValue(currentProcessIndex);
-    currentProcessLabel->setText(
-        dayClose->state() == DayClose::Idle      ? Language::text("night_audit_begun")
-        : dayClose->state() == DayClose::Running ? formatText("night_audit_doing", dayClose->currentProcessName())
-        : dayClose->state() == DayClose::Stopped
-            ? dayClose->errorText() + u'\n' + formatText("night_audit_again", Language::text("night_audit_go_on"))
-            : Language::text("night_audit_waiting"));
+    currentProcessLabel->setText(dayClose->state() == DayClose::Idle ? Language::text("night_audit_begun")
+                                 : dayClose->state() == DayClose::Running
+                                     ? formatTranslation("night_audit_doing", dayClose->currentProcessName())
+                                 : dayClose->state() == DayClose::Stopped
+                                     ? dayClose->errorText() + u'\n' +
+                                           formatTranslation("night_audit_again", Language::text("night_audit_go_on"))
+                                     : Language::text("night_audit_waiting"));
     rightContainer->setCurrentWidget(progressPage);
 }
 

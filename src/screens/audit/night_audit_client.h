@@ -25,7 +25,7 @@ public:
     int initSelectIndex = -1; // if negative or already completed, the first open step is selected
 
     const QList<AuditStep> &steps() const { return auditState.auditSteps; }
-    bool hasClosingStarted() const { return isClosingStarted || dayClose()->isInProgress(); }
+    bool hasClosingStarted() const { return isClosingStartedOnServer || dayClose()->isInProgress(); }
     // Returns a text if the user can't open this step yet, because earlier steps are incomplete. If `stepIndex` is
     // after the last step, the text says which step still prevents the closing of the day.
     QString blockedReason(int stepIndex) const;
@@ -40,7 +40,7 @@ private:
     void confirmClosing(const QDateTime &day, const Callback<> &proceed);
 
     AuditResultDto auditState;
-    bool isClosingStarted = false;
+    bool isClosingStartedOnServer = false;
     QLabel *auditMessageLabel;
     ActionList *actions;
     StaleReplyFilter latestStepsRequest;

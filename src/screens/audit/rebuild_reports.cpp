@@ -114,7 +114,7 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
     dg->setAttribute(Qt::WA_TransparentForMouseEvents);
     dg->setMinimumSize(Theme::size(440), Theme::size(220));
     progressBarLabel->setWordWrap(true);
-    quitBtn = pushButton("close_label", this, [this] { closeRequested(); });
+    quitBtn = pushButton("close_label", this, [this] { handleCloseRequest(); });
     Column{dg, progressBarLabel, progressBar, Row{noMargin, stretch, quitBtn}}.attachTo(content());
     connect(rebuild, &ReportRebuild::progressChanged, this,
             &NightAuditReBuildReportFlowProcessWnd::showRebuildProgress);
@@ -123,7 +123,7 @@ NightAuditReBuildReportFlowProcessWnd::NightAuditReBuildReportFlowProcessWnd(boo
 
 void NightAuditReBuildReportFlowProcessWnd::opened() { rebuild->start(); }
 
-void NightAuditReBuildReportFlowProcessWnd::closeRequested()
+void NightAuditReBuildReportFlowProcessWnd::handleCloseRequest()
 {
     close(false);
     Views::openClient(StaticConst::CLIENT_HOME);

@@ -26,7 +26,7 @@ public:
 
 private:
     explicit NightAuditReBuildReportFlowProcessWnd(bool chooseFlag);
-    void closeRequested() override;
+    void handleCloseRequest() override;
     void showRebuildProgress();
     void handleRebuildResult(ReportRebuild::Result result, const QDateTime &finishedAt, const Fault &fault);
 

@@ -77,7 +77,7 @@ void MealCardReader::findRoomOfCard(const DeviceReply &reply)
 {
     const Callback<Fault> rejectCard{callbackOwner,
                                      [this](const Fault &) { Q_EMIT cardRejected(unknownDoorCardText()); }};
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     const auto cardKind = reply.field(2), cardOrLockNumber = reply.field(3);
     if (cardKind == u"20" || cardKind == u"21" || cardKind == u"22")
         readDoorcardMapbyLockNo(cardOrLockNumber,

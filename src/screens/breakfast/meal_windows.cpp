@@ -54,7 +54,7 @@ void openMealStationForm(const PosBfStation &station, const Callback<PosBfStatio
                                                                      done();
                                                                      saved(savedStation.value_or(newStation));
                                                                  }},
-                                                                done.failed());
+                                                                done.failureCallback());
             }),
         cancelled, {session, refetchSavedStation});
 }
@@ -86,15 +86,15 @@ void promptPortions(const MealCheck &check, const Callback<QList<MealPortions>> 
                cancelled);
 }
 
-void promptPointPayment(const QString &rmno, const QStringList &cards, bool offersRoom,
-                        const Callback<PointPayment> &pay, const Callback<> &cancelled)
+void promptMealPayment(const QString &rmno, const QStringList &cards, bool offersRoom, const Callback<MealPayment> &pay,
+                       const Callback<> &cancelled)
 {
     auto *points = new NumericTextinput({.floatFigure = 0, .isMoney = false});
     const auto validateCard = [cards](const QVariant &card) {
         return cards.contains(card.toString().trimmed()) ? QString() : QStringLiteral("points_own_card");
     };
     const auto sendPayment = [=](const QVariantMap &typed, const CompletionHandler &done) {
-        const PointPayment payment{typed["card"].toString().trimmed(), points->value()};
+        const MealPayment payment{typed["card"].toString().trimmed(), points->value()};
         const auto confirmPayment = [=] {
             done();
             pay(payment);
@@ -104,7 +104,8 @@ void promptPointPayment(const QString &rmno, const QStringList &cards, bool offe
                 return void(rejectField(points, "card_point_not_enough"));
             verifyCardHolder(*member, PaymentKind::Points, {}, {points, confirmPayment});
         };
-        CardFacadeService::findPersonWithCardByCardNo(payment.cardNo, "F", {points, verifyMember}, done.failed());
+        CardFacadeService::findPersonWithCardByCardNo(payment.cardNo, "F", {points, verifyMember},
+                                                      done.failureCallback());
     };
     auto *dialog = new FormDialog(
         "meal_points", QVariantMap{{"rmno", rmno}, {"card", cards.value(0)}, {"points", 0.0}},

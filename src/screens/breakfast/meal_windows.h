@@ -15,7 +15,7 @@ struct MealPortions
 void promptPortions(const MealCheck &check, const Callback<QList<MealPortions>> &consume, const Callback<> &cancelled);
 
 // How a guest pays for a breakfast: with points of a member's card, or by a charge to the room.
-struct PointPayment
+struct MealPayment
 {
     QString cardNo;
     Num points;
@@ -23,5 +23,5 @@ struct PointPayment
 };
 // Asks for the points to pay with. `cards` are the member's cards of the guests in the room. With `offersRoom`, the
 // user can also charge the room.
-void promptPointPayment(const QString &rmno, const QStringList &cards, bool offersRoom,
-                        const Callback<PointPayment> &pay, const Callback<> &cancelled);
+void promptMealPayment(const QString &rmno, const QStringList &cards, bool offersRoom, const Callback<MealPayment> &pay,
+                       const Callback<> &cancelled);

@@ -32,7 +32,7 @@ ListView::Table withLoadWhenOpened(ListView::Table table)
 } // namespace
 
 PackagesBlendClient::PackagesBlendClient()
-    : room(new SelectAllInput)
+    : roomNumberInput(new SelectAllInput)
     , packagesSearchMode(new QCheckBox)
     , stationBtn(new QPushButton)
     , timerBt(pushButton("vuz_cycle_readcard", this,
@@ -54,9 +54,9 @@ PackagesBlendClient::PackagesBlendClient()
 {
     setRefreshEnable(true);
     setText(packagesSearchMode, "meal_use_on_check");
-    setPlaceholder(room, "room_no");
-    setStyleClass(room, "figure");
-    room->setFixedWidth(Theme::size(110));
+    setPlaceholder(roomNumberInput, "room_no");
+    setStyleClass(roomNumberInput, "figure");
+    roomNumberInput->setFixedWidth(Theme::size(110));
     setStyleClass(readerStatus, "muted");
     if (const int seconds = optionValue("package", "auto_read_second").toInt(); seconds != 1)
         timeTi->setValue(seconds > 0 ? seconds : 3);
@@ -73,7 +73,7 @@ PackagesBlendClient::PackagesBlendClient()
     connect(cardReader, &MealCardReader::statusChanged, readerStatus, &QLabel::setText);
     connect(cardReader, &MealCardReader::noCardFound, this, [this] {
         if (!isTypingRoomNumber())
-            room->setText({});
+            roomNumberInput->setText({});
     });
     connect(cardReader, &MealCardReader::guestIdentified, this,
             [this](const QString &rmno, const QString &accnt) { startMealCheck({.rmno = rmno, .accnt = accnt}); });
@@ -86,7 +86,7 @@ PackagesBlendClient::PackagesBlendClient()
         playResultSound(Refused);
     });
     auto *search = pushButton("search_label", this, [this] { checkFirst(); });
-    Column{Row{noMargin, room, search, packagesSearchMode,
+    Column{Row{noMargin, roomNumberInput, search, packagesSearchMode,
                pushButton("door_card_read", cardReader, [this] { cardReader->readCard(); }), timeTi, timerBt,
                readerStatus, stretch, stationBtn,
                pushButton("vuz_generate_data", this,
@@ -133,7 +133,7 @@ void PackagesBlendClient::opened()
     if (std::exchange(sessionOfShownData, UserManager::sessionContext()) != UserManager::sessionContext()) {
         stationSettings.reset();
         stationBtn->setText(Language::text("vuz_change_operatingpoint"));
-        room->clear();
+        roomNumberInput->clear();
         showRoomNumber({});
         loadRoomData();
     }
@@ -143,7 +143,7 @@ void PackagesBlendClient::opened()
         control->setVisible(optionValue("package", "auto_read") != u"F");
     showOnSign(Neutral, Language::text("meal_welcome"));
     loadStationSettings();
-    room->setFocus();
+    roomNumberInput->setFocus();
 }
 
 void PackagesBlendClient::loadStationSettings()
@@ -209,7 +209,7 @@ void PackagesBlendClient::rebuildMealsOfToday()
 // Loads the breakfasts again, because yesterday's are no longer valid.
 void PackagesBlendClient::handleNewBusinessDay()
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     stationSettings ? rebuildMealsOfToday() : loadStationSettings();
 }
 
@@ -219,19 +219,19 @@ void PackagesBlendClient::checkFirst(bool byCard)
     const bool isSecondEnter =
         timeSinceLastCheck.isValid() && timeSinceLastCheck.elapsed() < QApplication::doubleClickInterval();
     timeSinceLastCheck.start();
-    if (isSecondEnter && !room->isModified())
+    if (isSecondEnter && !roomNumberInput->isModified())
         return;
-    const auto roomNumber = room->text().trimmed();
-    if (roomNumber.isEmpty() && !mealRules.checksByAccount) {
+    const auto roomNumber = roomNumberInput->text().trimmed();
+    if (roomNumber.isEmpty() && !mealRules.checksSingleGuest) {
         TheAlert::show(Language::text("vuz_querycontent_isnotnull"), Language::infoAlert(), TheAlert::OK, nullptr,
-                       {contextWhileOpen(), [this](TheAlert::Button) { room->setFocus(); }});
+                       {contextWhileOpen(), [this](TheAlert::Button) { roomNumberInput->setFocus(); }});
         return;
     }
     const bool needsNoPermission = byCard && optionValue("package", "read_door_card_model") == u"0";
     if (!needsNoPermission && !UserManager::checkAuthAndAlert("rmno_use_pkg"))
         return;
-    room->selectAll(); // the next room number replaces the current one
-    room->setModified(false);
+    roomNumberInput->selectAll(); // the next room number replaces the current one
+    roomNumberInput->setModified(false);
     startMealCheck({.rmno = roomNumber});
 }
 
@@ -239,7 +239,7 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
 {
     if (!stationSettings)
         return showOnSign(Unknown, Language::text("meal_no_station"));
-    if (mealRules.checksByAccount && guest.accnt.isEmpty())
+    if (mealRules.checksSingleGuest && guest.accnt.isEmpty())
         return void(TheAlert::show(Language::text("meal_needs_card"), {}));
     if (currentGuest)
         return waitingGuests.append(guest);
@@ -258,8 +258,9 @@ void PackagesBlendClient::startMealCheck(const MealCheck &guest)
                                                                         currentGuest->remainingPortions()))
                                  : continueMealCheck();
                     };
-                    findUnreportedPortions(meals, {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
-                                           mealErrorHandler());
+                    countUnconfirmedPortions(meals,
+                                             {contextWhileOpen(), makeCurrentGuestHandler(handleEarlierPortions)},
+                                             mealErrorHandler());
                 })},
                mealErrorHandler());
 }
@@ -338,13 +339,13 @@ void PackagesBlendClient::offerMealPayment()
         if (paymentOptions == MealRules::Room)
             return chargeCurrentMealToRoom();
         const auto promptPayment = [=, this](const QStringList &cards) {
-            promptPointPayment(currentGuest->rmno, cards, paymentOptions == MealRules::PointsOrRoom,
-                               {contextWhileOpen(),
-                                [this](const PointPayment &pointPayment) {
-                                    pointPayment.chargesRoom ? chargeCurrentMealToRoom()
-                                                             : payCurrentMealWithPoints(pointPayment);
-                                }},
-                               {contextWhileOpen(), showRefusal});
+            promptMealPayment(currentGuest->rmno, cards, paymentOptions == MealRules::PointsOrRoom,
+                              {contextWhileOpen(),
+                               [this](const MealPayment &mealPayment) {
+                                   mealPayment.chargesRoom ? chargeCurrentMealToRoom()
+                                                           : payCurrentMealWithPoints(mealPayment);
+                               }},
+                              {contextWhileOpen(), showRefusal});
         };
         findMemberCardsInRoom(currentGuest->rmno, {contextWhileOpen(), makeCurrentGuestHandler(promptPayment)},
                               mealErrorHandler());
@@ -366,7 +367,7 @@ void PackagesBlendClient::chargeCurrentMealToRoom()
         mealErrorHandler());
 }
 
-void PackagesBlendClient::payCurrentMealWithPoints(const PointPayment &payment)
+void PackagesBlendClient::payCurrentMealWithPoints(const MealPayment &payment)
 {
     const auto resultText = roomMessage("meal_points_paid", currentGuest->rmno);
     payMealWithPoints(
@@ -387,7 +388,7 @@ void PackagesBlendClient::finishMealCheck(SignState state, const QString &text, 
     currentGuest.reset();
     ++mealCheckNumber;
     if (!cardReader->isReadingContinuously() && !Popup::isCoveredByModalPopup(this))
-        room->setFocus();
+        roomNumberInput->setFocus();
     if (!waitingGuests.isEmpty())
         startMealCheck(waitingGuests.takeFirst());
 }
@@ -408,7 +409,7 @@ void PackagesBlendClient::handleMealCancelled()
 {
     if (!currentGuest) {
         showOnSign(Neutral, Language::text("meal_welcome"));
-        room->setFocus(Qt::OtherFocusReason); // the next number replaces the current one
+        roomNumberInput->setFocus(Qt::OtherFocusReason); // the next number replaces the current one
     }
     loadRoomData();
     loadDayTotals();
@@ -454,21 +455,24 @@ void PackagesBlendClient::showOnSign(SignState state, const QString &text)
 }
 
 // Whether the user is typing the next room number, which must not be overwritten.
-bool PackagesBlendClient::isTypingRoomNumber() const { return room->isModified() && !room->text().trimmed().isEmpty(); }
+bool PackagesBlendClient::isTypingRoomNumber() const
+{
+    return roomNumberInput->isModified() && !roomNumberInput->text().trimmed().isEmpty();
+}
 
 void PackagesBlendClient::showRoomNumber(const QString &rmno, const QString &accnt)
 {
     shownRoom = rmno;
     shownAccnt = accnt;
-    if (isTypingRoomNumber() && room->text().trimmed() != rmno)
+    if (isTypingRoomNumber() && roomNumberInput->text().trimmed() != rmno)
         return;
-    room->setText(rmno);
-    room->selectAll();
+    roomNumberInput->setText(rmno);
+    roomNumberInput->selectAll();
 }
 
 void PackagesBlendClient::fetchMeals(const Callback<QList<PackageBfDetail>> &found, const Callback<Fault> &failed) const
 {
-    if (mealRules.checksByAccount)
+    if (mealRules.checksSingleGuest)
         breakFastInfoByRmnoAccnt(shownAccnt, shownRoom, found, failed);
     else
         breakFastInfo(shownRoom, found, failed);
@@ -482,7 +486,7 @@ void PackagesBlendClient::loadRoomData()
             list->clear();
         return;
     }
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     fetchMeals({contextWhileOpen(), latestRoomDataRequest([this](const QList<PackageBfDetail> &meals) {
                     shownMeals = meals;
                     mealListView->search();
@@ -495,7 +499,7 @@ void PackagesBlendClient::loadRoomData()
 
 void PackagesBlendClient::loadDayTotals()
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     breakFastHeardGet({contextWhileOpen(), [this](const std::optional<BreakFastNumDto> &day) {
                            const auto totals = day.value_or(BreakFastNumDto());
                            QStringList texts;
@@ -518,5 +522,5 @@ void PackagesBlendClient::setContinuousReading(bool on)
     timeTi->setEnabled(!on);
     setText(timerBt, on ? "vuz_stop" : "vuz_cycle_readcard");
     if (openFlag())
-        room->setFocus();
+        roomNumberInput->setFocus();
 }

@@ -47,7 +47,7 @@ private:
     void consumeMeals(const QList<MealPortions> &meals, int earlierPortions = 0);
     void offerMealPayment();
     void chargeCurrentMealToRoom();
-    void payCurrentMealWithPoints(const PointPayment &payment);
+    void payCurrentMealWithPoints(const MealPayment &payment);
     // Returns a callback that runs `handleReply` if the guest is still being served when the reply arrives. After that,
     // the callback only shows `lateText`, because the server has recorded the breakfast anyway.
     template <class F>
@@ -87,7 +87,7 @@ private:
     QString shownRoom, shownAccnt;
     QList<PackageBfDetail> shownMeals; // the breakfasts of the shown room
 
-    QLineEdit *const room;
+    QLineEdit *const roomNumberInput;
     QCheckBox *const packagesSearchMode;
     QPushButton *const stationBtn, *const timerBt;
     QSpinBox *const timeTi;

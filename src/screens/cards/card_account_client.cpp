@@ -47,11 +47,11 @@ CardAccountClient::CardAccountClient()
     , accountList(new ListView(
           {.source =
                [this](const ListQuery &, const ListCallback &answer) {
-                   if (!cardView.isLoaded())
+                   if (!shownCard.isLoaded())
                        return answer(QVariantList());
                    FCommonFacadeService::listBySyslistMeta(
                        {}, "list_card_accountMaster_f",
-                       bindSqlValues(u" card_id = ?", {cardView.card.cardBase.id.toId()}), answer);
+                       bindSqlValues(u" card_id = ?", {shownCard.card.cardBase.id.toId()}), answer);
                },
            .columns = {{"name", "card_accnt_name", 130},
                        {.title = "balance", .width = 70, .text = accountBalanceText},
@@ -62,9 +62,9 @@ CardAccountClient::CardAccountClient()
 {
     createEntryList("a.hotel_id", "ListCardAccount_f",
                     [this] {
-                        return cardView.selectedAccount.isNew()
+                        return shownCard.selectedAccount.isNew()
                                    ? QString()
-                                   : bindSqlValues(u" accnt = ?", {cardView.selectedAccount.id.toId()});
+                                   : bindSqlValues(u" accnt = ?", {shownCard.selectedAccount.id.toId()});
                     },
                     {{"biz_date", "biz_date", 85, GridColumn::Text, dayFormat},
                      {"ta_descript|ta_descript_en", "descript", 120},
@@ -77,8 +77,8 @@ CardAccountClient::CardAccountClient()
     auto *unitPriceLabel = new QLabel;
     Row{noMargin, "price_unin_gridColumn", unitPriceLabel, stretch}.attachTo(unitPriceRow);
     connect(actions, &ActionList::statesUpdated, unitPriceRow, [=, this] {
-        unitPriceLabel->setText(cardView.selectedAccount.chargePt);
-        unitPriceRow->setVisible(cardView.selectedAccount.countsUses());
+        unitPriceLabel->setText(shownCard.selectedAccount.chargePt);
+        unitPriceRow->setVisible(shownCard.selectedAccount.countsUses());
     });
     Column{header,
            new ActionBar(actions, 7),
@@ -90,14 +90,14 @@ CardAccountClient::CardAccountClient()
 void CardAccountClient::loadSelectedCardAccount()
 {
     const auto id = valueToText(value(accountList->selected().value(0), "accnt"));
-    if (id != cardView.selectedAccount.id.toString()) {
-        cardView.selectedAccount = {};
-        cardView.selectedEntry = {};
+    if (id != shownCard.selectedAccount.id.toString()) {
+        shownCard.selectedAccount = {};
+        shownCard.selectedEntry = {};
         entries->clear();
         actions->refresh();
     }
-    const auto showAccount = latestAccount([this](const std::optional<CardAccountMaster> &account) {
-        cardView.selectedAccount = account.value_or(CardAccountMaster());
+    const auto showAccount = latestAccountRequest([this](const std::optional<CardAccountMaster> &account) {
+        shownCard.selectedAccount = account.value_or(CardAccountMaster());
         actions->refresh();
         entries->search();
     });
@@ -107,9 +107,9 @@ void CardAccountClient::loadSelectedCardAccount()
 
 void CardAccountClient::handleCardChange()
 {
-    if (cardView.isLoaded())
+    if (shownCard.isLoaded())
         return accountList->reload();
-    cardView.selectedAccount = {};
+    shownCard.selectedAccount = {};
     accountList->clear();
     entries->clear();
 }

@@ -17,6 +17,6 @@ protected:
 private:
     void loadSelectedCardAccount();
 
-    StaleReplyFilter latestAccount;
+    StaleReplyFilter latestAccountRequest;
     ListView *accountList;
 };

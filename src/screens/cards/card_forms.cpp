@@ -31,8 +31,8 @@ using SuccessCallback = Callback<>;
 using FailureCallback = Callback<Fault>;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
-QString cardIdText(const CardView &view) { return view.card.cardBase.id.toString(); }
-QString accountIdText(const CardView &view) { return view.selectedAccount.id.toString(); }
+QString cardIdText(const ShownCard &view) { return view.card.cardBase.id.toString(); }
+QString accountIdText(const ShownCard &view) { return view.selectedAccount.id.toString(); }
 
 constexpr AmountFormat useCountFormat{.floatFigure = 0, .isMoney = false};
 
@@ -49,7 +49,7 @@ QString defaultCashCode()
     return {};
 }
 
-void openTopUpForm(const CardView &view, const CompletionHandler &done)
+void openTopUpForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *paymentCodeInput = createCardPaymentField();
@@ -75,7 +75,7 @@ void openTopUpForm(const CardView &view, const CompletionHandler &done)
 }
 
 // Deducts an amount from the card's balance. Doesn't check that the guest is the card's holder.
-void openCardChargeForm(const CardView &view, const CompletionHandler &done)
+void openCardChargeForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *chargeCodeInput =
@@ -122,7 +122,7 @@ void openCardChargeForm(const CardView &view, const CompletionHandler &done)
     dialog->open(done);
 }
 
-void openPrepaidUseChargeForm(const CardView &view, const CompletionHandler &done)
+void openPrepaidUseChargeForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *useCountInput = new NumericTextinput(useCountFormat);
     const auto validateUseCount = [useCountInput, remaining = view.selectedAccount.remainingUses()](const QVariant &) {
@@ -158,7 +158,7 @@ void openPrepaidUseChargeForm(const CardView &view, const CompletionHandler &don
 }
 
 // Corrects the card's balance. A negative value reduces it.
-void openBalanceAdjustmentForm(const CardView &view, const CompletionHandler &done)
+void openBalanceAdjustmentForm(const ShownCard &view, const CompletionHandler &done)
 {
     const bool countsUses = view.selectedAccount.countsUses();
     auto *differenceInput = new NumericTextinput(countsUses ? useCountFormat : AmountFormat());
@@ -190,7 +190,7 @@ void openBalanceAdjustmentForm(const CardView &view, const CompletionHandler &do
 }
 
 // Transfers money to the main account of another card.
-void openMoneyTransferForm(const CardView &view, const CompletionHandler &done)
+void openMoneyTransferForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     auto *targetCardInput = new MemberCardInput;
@@ -218,7 +218,7 @@ void openMoneyTransferForm(const CardView &view, const CompletionHandler &done)
             change(transferred, transferred);
         };
         CardFacadeService::findCardAccountMasterBaseByCardId(targetCard.innerCardNo, {targetCardInput, sendTransfer},
-                                                             transferred.failed());
+                                                             transferred.failureCallback());
     };
     (new FormDialog("trans_account_lable", QVariantMap(),
                     {view.createCardLabelField(),
@@ -229,7 +229,7 @@ void openMoneyTransferForm(const CardView &view, const CompletionHandler &done)
         ->open(done);
 }
 
-QString entryReversalError(const CardView &view)
+QString entryReversalError(const ShownCard &view)
 {
     if (!view.selectedEntry.isValid())
         return Language::text("comm_select_one_recond");
@@ -238,7 +238,7 @@ QString entryReversalError(const CardView &view)
     return isPostedToday ? QString() : Language::text("comm_rush_day_account");
 }
 
-void openEntryReversalForm(const CardView &view, const CompletionHandler &done)
+void openEntryReversalForm(const ShownCard &view, const CompletionHandler &done)
 {
     const auto entryValue = [entry = view.selectedEntry](const char *field) { return value(entry, field).toDouble(); };
     const auto uses = entryValue("times_charge") + entryValue("times_pay"),
@@ -265,7 +265,7 @@ void openEntryReversalForm(const CardView &view, const CompletionHandler &done)
 }
 
 // Sets how much the account may be overdrawn.
-void openOverdraftLimitForm(const CardView &view, const CompletionHandler &done)
+void openOverdraftLimitForm(const ShownCard &view, const CompletionHandler &done)
 {
     const bool limitsCharges =
         view.selectedAccount.overdraftLimitField(view.card.cardBase) == &CardAccountMaster::chargeLimit;
@@ -290,17 +290,17 @@ void openOverdraftLimitForm(const CardView &view, const CompletionHandler &done)
     accountStore.fetchCurrent(view.selectedAccount, openEditForm);
 }
 
-bool isAccountOpen(const CardView &view) { return !view.selectedAccount.isNew() && !view.selectedAccount.isClosed(); }
-bool isOpenMoneyAccount(const CardView &view) { return isAccountOpen(view) && view.selectedAccount.acceptsMoney(); }
+bool isAccountOpen(const ShownCard &view) { return !view.selectedAccount.isNew() && !view.selectedAccount.isClosed(); }
+bool isOpenMoneyAccount(const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.acceptsMoney(); }
 
-QString invalidCardChargeError(const CardView &view)
+QString expiredCardError(const ShownCard &view)
 {
     const bool isInvalidCardRefused = optionValue("other", "allowedInvalidCardUse") == u'F' &&
                                       MemberCardRules::isExpired(view.card.cardBase, DateUtils::serverTime());
     return isInvalidCardRefused ? Language::text("card_expired") : QString();
 }
 
-void openEntryPrintForm(const CardPrintDefinition &definition, const CardView &view)
+void openEntryPrintForm(const CardPrintDefinition &definition, const ShownCard &view)
 {
     const auto printsPeriod = [](const FieldTable &form) { return form.text("what") == u"dateBill"; };
     const auto printSelection = [=](const QVariantMap &formValues, const CompletionHandler &printed) {
@@ -351,7 +351,7 @@ FieldRules requireNonZero(const NumericTextinput *amount, const char *reason)
     return {.check = required(reason, [amount] { return std::abs(amount->value()) > 0; })};
 }
 
-FormField createTargetCardField(MemberCardInput *target, const CardView &view)
+FormField createTargetCardField(MemberCardInput *target, const ShownCard &view)
 {
     const auto validateTargetCard = [=, sourceCardNo = view.card.cardBase.innerCardNo](const QVariant &) {
         const auto &targetCard = target->member().cardInfoDto.cardBase;
@@ -362,22 +362,22 @@ FormField createTargetCardField(MemberCardInput *target, const CardView &view)
     return {"target", "card_target", target, FieldRules{.check = validateTargetCard}};
 }
 
-Action<CardView> createOpenScreenAction(const char *caption, const char *icon, const QString &screen)
+Action<ShownCard> createOpenScreenAction(const char *caption, const char *icon, const QString &screen)
 {
     return {.caption = caption,
             .icon = icon,
-            .isEnabled = &CardView::isLoaded,
-            .call = [screen](const CardView &view, const CompletionHandler &) {
+            .isEnabled = &ShownCard::isLoaded,
+            .call = [screen](const ShownCard &view, const CompletionHandler &) {
                 Views::openClient(screen, view.cardListRow);
             }};
 }
 
-Action<CardView> createPrintEntriesAction(const CardPrintDefinition &definition)
+Action<ShownCard> createPrintEntriesAction(const CardPrintDefinition &definition)
 {
     return {.caption = "print_label",
             .icon = "print",
-            .isEnabled = &CardView::isLoaded,
-            .call = [definition](const CardView &view, const CompletionHandler &) {
+            .isEnabled = &ShownCard::isLoaded,
+            .call = [definition](const ShownCard &view, const CompletionHandler &) {
                 openEntryPrintForm(definition, view);
             }};
 }
@@ -403,7 +403,7 @@ FieldRules createCardPaymentRules()
     return {.check = validatePaymentCode, .unknownCodeError = "mem_pay_code_not_exist"};
 }
 
-QList<Action<CardView>> cardMoneyActions()
+QList<Action<ShownCard>> cardMoneyActions()
 {
     using enum CardOperation;
     return {
@@ -415,15 +415,15 @@ QList<Action<CardView>> cardMoneyActions()
             {.caption = "card_account_scan",
              .icon = "scan",
              .isEnabled =
-                 [](const CardView &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"TREAT"; },
-             .call = openPhoneTopUp}),
+                 [](const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"TREAT"; },
+             .call = openTopUpByPhone}),
         withCardPermissions(Charge, "member!allowCharge",
                             {.caption = "card_charge_tile",
                              .icon = "cash",
                              .isEnabled = isAccountOpen,
-                             .refusalReason = invalidCardChargeError,
+                             .refusalReason = expiredCardError,
                              .call =
-                                 [](const CardView &view, const CompletionHandler &done) {
+                                 [](const ShownCard &view, const CompletionHandler &done) {
                                      (view.selectedAccount.countsUses() ? openPrepaidUseChargeForm
                                                                         : openCardChargeForm)(view, done);
                                  }}),
@@ -441,10 +441,10 @@ QList<Action<CardView>> cardMoneyActions()
                              .isEnabled = isAccountOpen,
                              .refusalReason = entryReversalError,
                              .call =
-                                 [](const CardView &view, const CompletionHandler &done) {
+                                 [](const ShownCard &view, const CompletionHandler &done) {
                                      checkNotRefunded(view,
                                                       {sessionContext(), [=] { openEntryReversalForm(view, done); }},
-                                                      done.failed());
+                                                      done.failureCallback());
                                  },
                              .successMessage = "comm_rush_success"}),
         withCardPermissions(
@@ -460,14 +460,14 @@ QList<Action<CardView>> cardMoneyActions()
             {.caption = "card_accnt_close",
              .icon = "delete",
              .isEnabled =
-                 [](const CardView &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"BASE"; },
+                 [](const ShownCard &view) { return isAccountOpen(view) && view.selectedAccount.tag != u"BASE"; },
              .refusalReason =
-                 [](const CardView &view) {
+                 [](const ShownCard &view) {
                      return view.selectedAccount.tag == u"TREAT" ? Language::text("card_treat_stays") : QString();
                  },
              .question = "card_close_alert",
              .call =
-                 [](const CardView &view, const CompletionHandler &done) {
+                 [](const ShownCard &view, const CompletionHandler &done) {
                      CardFacadeService::closeCardAccountMaster(view.selectedAccount.id.toId(), done);
                  }}),
         withCardPermissions(Adjust, "member!accountadjust",
@@ -478,6 +478,6 @@ QList<Action<CardView>> cardMoneyActions()
         createPrintEntriesAction(
             {"pay", "charge", "MC_STORED_BILL", "MC_CHARGE_BILL", "GREP!ACCOUNT_LIST", "ACCNT_ID", accountIdText}),
         createOpenScreenAction("list_mem_point_label", "star", StaticConst::CLENT_CARDPOINT),
-        quitAction<CardView>(),
+        quitAction<ShownCard>(),
     };
 }

@@ -6,7 +6,7 @@ class MemberCardInput;
 class NumericTextinput;
 class SuggestDataInput;
 
-QList<Action<CardView>> cardMoneyActions();
+QList<Action<ShownCard>> cardMoneyActions();
 
 // Creates the field for the payment method with which a guest puts money on a card.
 SuggestDataInput *createCardPaymentField();
@@ -18,11 +18,11 @@ struct CardPrintDefinition
     const char *creditField, *debitField; // the fields of an entry that contain its amount
     const char *creditBill, *debitBill;   // the bill that is printed if this amount isn't zero
     const char *report, *cardParameter;   // the report that lists all entries, and its parameter for the card
-    QString (*cardValue)(const CardView &view);
+    QString (*cardValue)(const ShownCard &view);
 };
-Action<CardView> createPrintEntriesAction(const CardPrintDefinition &definition);
+Action<ShownCard> createPrintEntriesAction(const CardPrintDefinition &definition);
 
 FieldRules requireAboveZero(const NumericTextinput *amount, const char *reason);
 FieldRules requireNonZero(const NumericTextinput *amount, const char *reason);
-FormField createTargetCardField(MemberCardInput *target, const CardView &view);
-Action<CardView> createOpenScreenAction(const char *caption, const char *icon, const QString &screen);
+FormField createTargetCardField(MemberCardInput *target, const ShownCard &view);
+Action<ShownCard> createOpenScreenAction(const char *caption, const char *icon, const QString &screen);

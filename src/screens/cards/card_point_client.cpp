@@ -22,9 +22,9 @@ CardPointClient::CardPointClient()
 {
     createEntryList("cp.hotel_id", "ListCardPoint_f",
                     [this] {
-                        const auto &card = cardView.card.cardBase;
-                        return cardView.isLoaded() ? bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()})
-                                                   : QString();
+                        const auto &card = shownCard.card.cardBase;
+                        return shownCard.isLoaded() ? bindSqlValues(u" cp.card_no = ?", {card.innerCardNo.toLongLong()})
+                                                    : QString();
                     },
                     {{"biz_date", "biz_date", 95, GridColumn::Text, dayFormat},
                      {"descript|descript_en", "descript", 150},
@@ -50,7 +50,7 @@ CardPointClient::CardPointClient()
 
 void CardPointClient::handleCardChange()
 {
-    if (cardView.isLoaded())
+    if (shownCard.isLoaded())
         entries->search();
     else
         entries->clear();

@@ -14,7 +14,7 @@
 
 namespace {
 
-void openPointEntryForm(const CardView &view, const CompletionHandler &done, bool isAdjustment)
+void openPointEntryForm(const ShownCard &view, const CompletionHandler &done, bool isAdjustment)
 {
     auto *pointsInput = new NumericTextinput;
     const auto sendPoints = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
@@ -39,7 +39,7 @@ void openPointEntryForm(const CardView &view, const CompletionHandler &done, boo
         ->open(done);
 }
 
-void openPointTransferForm(const CardView &view, const CompletionHandler &done)
+void openPointTransferForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *pointsInput = new NumericTextinput;
     auto *targetCardInput = new MemberCardInput;
@@ -74,7 +74,7 @@ void openPointTransferForm(const CardView &view, const CompletionHandler &done)
 constexpr CodeList exchangeArticleList{
     .columns = {{SuggestLists::code, SuggestLists::descript, {"point", "mem_point_amount", 80}}}};
 
-void openPointExchangeForm(const CardView &view, const CompletionHandler &done)
+void openPointExchangeForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *articleInput = new SuggestDataInput(exchangeArticleList, serverList("exchange_item_list_f"));
     auto *countInput = new NumericTextinput({.floatFigure = 0, .isMoney = false});
@@ -128,21 +128,21 @@ void openPointExchangeForm(const CardView &view, const CompletionHandler &done)
 
 } // namespace
 
-QList<Action<CardView>> cardPointActions()
+QList<Action<ShownCard>> cardPointActions()
 {
     using enum CardOperation;
     return {
         withCardPermissions(EnterPoints, "member!pointinput",
                             {.caption = "card_points_enter",
                              .icon = "add",
-                             .call = [](const CardView &view,
+                             .call = [](const ShownCard &view,
                                         const CompletionHandler &done) { openPointEntryForm(view, done, false); }}),
         withCardPermissions(TransferPoints, "member!pointtrans",
                             {.caption = "jifen_move", .icon = "move", .call = openPointTransferForm}),
         withCardPermissions(AdjustPoints, "member!pointAdjust",
                             {.caption = "card_points_adjust",
                              .icon = "edit",
-                             .call = [](const CardView &view,
+                             .call = [](const ShownCard &view,
                                         const CompletionHandler &done) { openPointEntryForm(view, done, true); }}),
         withCardPermissions(ExchangePoints, "member!pointchange",
                             {.caption = "jifeng_exchange",
@@ -150,8 +150,8 @@ QList<Action<CardView>> cardPointActions()
                              .call = openPointExchangeForm,
                              .successMessage = "exchange_success"}),
         createPrintEntriesAction({"produce", "apply", "MC_POINT_PRODUCE", "MC_POINT_APPLY", "GREP!POINT_LIST",
-                                  "CARD_NO", [](const CardView &view) { return view.card.cardBase.innerCardNo; }}),
+                                  "CARD_NO", [](const ShownCard &view) { return view.card.cardBase.innerCardNo; }}),
         createOpenScreenAction("list_mem_account_label", "wallet", StaticConst::CLIENT_CARDACCOUNT),
-        quitAction<CardView>(),
+        quitAction<ShownCard>(),
     };
 }

@@ -2,4 +2,4 @@
 
 #include "screens/cards/card_screen.h"
 
-QList<Action<CardView>> cardPointActions();
+QList<Action<ShownCard>> cardPointActions();

@@ -34,15 +34,15 @@ QString codeWithDescription(const QString &code, const QVariant &record)
 
 } // namespace
 
-QString CardView::displayName() const
+QString ShownCard::displayName() const
 {
     return QStringList{card.cardBase.cardNo, card.cardBase.cardName, selectedAccount.name}.join("  ").trimmed();
 }
 
-FormField CardView::createCardLabelField() const { return {{}, "card_no", new QLabel(displayName())}; }
+FormField ShownCard::createCardLabelField() const { return {{}, "card_no", new QLabel(displayName())}; }
 
-CardChange CardView::makeChange(const char *text, const QString &amount, const QDateTime &startedAt,
-                                const QVariantMap &formValues) const
+CardChange ShownCard::makeChange(const char *text, const QString &amount, const QDateTime &startedAt,
+                                 const QVariantMap &formValues) const
 {
     return {.cardNumber = card.cardBase.innerCardNo,
             .description = LanguageUtil::getMessage(Language::text(text), amount, card.cardBase.cardNo),
@@ -50,21 +50,21 @@ CardChange CardView::makeChange(const char *text, const QString &amount, const Q
             .formValues = formValues};
 }
 
-Action<CardView> withCardPermissions(CardOperation operation, const char *right, Action<CardView> action)
+Action<ShownCard> withCardPermissions(CardOperation operation, const char *right, Action<ShownCard> action)
 {
     action.permission = right;
-    action.isEnabled = [isActionEnabled = action.isEnabled](const CardView &view) {
+    action.isEnabled = [isActionEnabled = action.isEnabled](const ShownCard &view) {
         return view.isLoaded() && (!isActionEnabled || isActionEnabled(view));
     };
-    action.refusalReason = [=, refusal = action.refusalReason](const CardView &view) {
+    action.refusalReason = [=, refusal = action.refusalReason](const ShownCard &view) {
         const auto groupRefusalReason = MemberCardRules::cardOperationError(view.card.cardType, operation);
         return groupRefusalReason.isEmpty() ? refusal(view) : groupRefusalReason;
     };
     return action;
 }
 
-CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<CardView>> &table)
-    : actions(new Actions<CardView>(this, table, [this] { return cardView; }))
+CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &table)
+    : actions(new Actions<ShownCard>(this, table, [this] { return shownCard; }))
     , header(new QFrame)
     , headerFields(
           QList<HeaderField>{{"card_no", [](const CardInfoDto &card) { return card.cardBase.cardNo; }},
@@ -104,7 +104,7 @@ CardScreen::CardScreen(const QList<HeaderField> &additionalHeaderFields, const Q
 void CardScreen::dealWithData(const QVariant &row)
 {
     if (row.isValid())
-        cardView = {.cardListRow = row};
+        shownCard = {.cardListRow = row};
 }
 
 void CardScreen::opened()
@@ -117,17 +117,17 @@ void CardScreen::closed()
 {
     latestCardRequest.discardPending();
     entries->searchBar->reset();
-    cardView = {.cardListRow = cardView.cardListRow};
+    shownCard = {.cardListRow = shownCard.cardListRow};
     showCardHeader();
     handleCardChange();
 }
 
 void CardScreen::refresh()
 {
-    const auto innerCardNo = valueToText(value(cardView.cardListRow, "inner_card_no")),
-               cardNo = value(cardView.cardListRow, "card_no").toString();
+    const auto innerCardNo = valueToText(value(shownCard.cardListRow, "inner_card_no")),
+               cardNo = value(shownCard.cardListRow, "card_no").toString();
     const auto showCard = latestCardRequest([this](const std::optional<CardInfoDto> &card) {
-        cardView.card = card && card->isComplete() ? *card : CardInfoDto();
+        shownCard.card = card && card->isComplete() ? *card : CardInfoDto();
         showCardHeader();
         handleCardChange();
     });
@@ -140,7 +140,7 @@ void CardScreen::refresh()
 void CardScreen::showCardHeader()
 {
     for (int i = 0; i < headerFields.size(); ++i)
-        headerFieldLabels[i]->setText(cardView.isLoaded() ? headerFields[i].text(cardView.card) : QString());
+        headerFieldLabels[i]->setText(shownCard.isLoaded() ? headerFields[i].text(shownCard.card) : QString());
     actions->refresh();
 }
 
@@ -176,7 +176,7 @@ void CardScreen::createEntryList(const char *hotelField, const char *list,
                             .startsUnselected = true,
                             .summaries = totals});
     connect(entries->grid, &Grid::rowsSelected, this, [this] {
-        cardView.selectedEntry = entries->selected().value(0);
+        shownCard.selectedEntry = entries->selected().value(0);
         actions->refresh();
     });
 }

@@ -10,7 +10,7 @@ class ElidedLabel;
 
 // The card that a screen displays, and the account and entry that the user has selected. The actions of the screen
 // receive this record.
-struct CardView
+struct ShownCard
 {
     CardInfoDto card;
     CardAccountMaster selectedAccount; // the selected account; unset in the screen for points
@@ -29,7 +29,7 @@ struct CardView
 
 // Returns the action with two more restrictions: the user needs the right `right`, and the hotel group must allow the
 // operation for this type of card.
-Action<CardView> withCardPermissions(CardOperation operation, const char *right, Action<CardView> action);
+Action<ShownCard> withCardPermissions(CardOperation operation, const char *right, Action<ShownCard> action);
 
 // Base class for the screens of a member card, with its balance and actions. When another card is opened, the previous
 // card's data disappears immediately, before the new data has loaded.
@@ -49,7 +49,7 @@ protected:
         const char *caption;
         QString (*text)(const CardInfoDto &card);
     };
-    CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<CardView>> &table);
+    CardScreen(const QList<HeaderField> &additionalHeaderFields, const QList<Action<ShownCard>> &table);
     // Called after the card was loaded or cleared.
     virtual void handleCardChange() = 0;
     void showCardHeader();
@@ -58,7 +58,7 @@ protected:
     void createEntryList(const char *hotelField, const char *list, const std::function<QString()> &createCardCondition,
                          const QList<GridColumn> &columns, const QList<ListSummary> &totals = {});
 
-    CardView cardView;
+    ShownCard shownCard;
     ListView *entries = nullptr;
     ActionList *const actions;
     QWidget *const header;

@@ -27,7 +27,7 @@ Money minimumPayment(const QVariant &type)
     return value(type, "times_allow").toDouble() * value(type, "charge_pt").toDouble();
 }
 
-CardChange createFirstPaymentChange(const CardView &view, const CardAccountMaster &account, const QVariant &type,
+CardChange createFirstPaymentChange(const ShownCard &view, const CardAccountMaster &account, const QVariant &type,
                                     const QVariantMap &formValues, const QDateTime &startedAt)
 {
     const auto amountText = minimumPayment(type).toString(), code = formValues["code"].toString(),
@@ -66,7 +66,7 @@ const char *releasePermissionError(const QVariant &frozenAmount)
 }
 
 // Checks that the guest is the card's holder, if the hotel requires this.
-void verifyHolderIfRequired(const CardView &view, Money amount, const Callback<> &passed)
+void verifyHolderIfRequired(const ShownCard &view, Money amount, const Callback<> &passed)
 {
     if (!MemberCardRules::requiresHolderVerification(
             view.card, SysOptionUtil::getSysOptionByCatalogItem("member", "read_card_control"),
@@ -81,7 +81,7 @@ void verifyHolderIfRequired(const CardView &view, Money amount, const Callback<>
                                                   {UserManager::sessionContext(), promptHolderSecret});
 }
 
-void openFreezeForm(const CardView &view, const CompletionHandler &done)
+void openAmountFreezeForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *amount = new NumericTextinput;
     const auto sendFreeze = [=, startedAt = newTimestamp()](const QVariantMap &formValues,
@@ -112,7 +112,7 @@ void openFreezeForm(const CardView &view, const CompletionHandler &done)
 
 } // namespace
 
-void openNewAccountForm(const CardView &view, const CompletionHandler &done)
+void openNewAccountForm(const ShownCard &view, const CompletionHandler &done)
 {
     auto *accountTypeInput = new SuggestDataInput(CodeList{}, serverList("list_card_account_type_f"));
     auto *accountNameInput = new QLineEdit;
@@ -160,7 +160,7 @@ void openNewAccountForm(const CardView &view, const CompletionHandler &done)
     dialog->open(done);
 }
 
-void openCardList(const char *title, const CardView &view, ListView *list, const QList<Action<QVariant>> &actions,
+void openCardList(const char *title, const ShownCard &view, ListView *list, const QList<Action<QVariant>> &actions,
                   const CompletionHandler &done)
 {
     auto *window = new AbstractWnd(title);
@@ -174,7 +174,7 @@ void openCardList(const char *title, const CardView &view, ListView *list, const
     window->open();
 }
 
-void showFrozenAmounts(const CardView &view, const CompletionHandler &done)
+void showFrozenAmounts(const ShownCard &view, const CompletionHandler &done)
 {
     const auto frozenAmountCondition =
         bindSqlValues(u" tag = 'R' and accnt = ? ", {view.selectedAccount.id.toString()});
@@ -186,23 +186,23 @@ void showFrozenAmounts(const CardView &view, const CompletionHandler &done)
                                            {"create_user", "user", 70}},
                                .loadsWhenOpened = true});
     list->setMinimumSize(Theme::size(540), Theme::size(240));
-    openCardList("freeze_gridColumn", view, list,
-                 {{.caption = "freeze",
-                   .icon = "lock",
-                   .call = [view](const QVariant &, const CompletionHandler &frozen) { openFreezeForm(view, frozen); }},
-                  {.caption = "card_unfreeze_label",
-                   .icon = "unlock",
-                   .isEnabled = &QVariant::isValid,
-                   .refusalReason =
-                       [](const QVariant &row) {
-                           const auto *refusalText = releasePermissionError(row);
-                           return refusalText ? Language::text(refusalText) : QString();
-                       },
-                   .call =
-                       [number = view.card.cardBase.cardNo](const QVariant &row, const CompletionHandler &released) {
-                           CardFacadeService::saveAccountUnfreeze(value(row, "id"), number, value(row, "amount"), "0",
-                                                                  released);
-                       },
-                   .successMessage = "card_account_unfreeze"}},
-                 done);
+    openCardList(
+        "freeze_gridColumn", view, list,
+        {{.caption = "freeze",
+          .icon = "lock",
+          .call = [view](const QVariant &, const CompletionHandler &frozen) { openAmountFreezeForm(view, frozen); }},
+         {.caption = "card_unfreeze_label",
+          .icon = "unlock",
+          .isEnabled = &QVariant::isValid,
+          .refusalReason =
+              [](const QVariant &row) {
+                  const auto *refusalText = releasePermissionError(row);
+                  return refusalText ? Language::text(refusalText) : QString();
+              },
+          .call =
+              [number = view.card.cardBase.cardNo](const QVariant &row, const CompletionHandler &released) {
+                  CardFacadeService::saveAccountUnfreeze(value(row, "id"), number, value(row, "amount"), "0", released);
+              },
+          .successMessage = "card_account_unfreeze"}},
+        done);
 }

@@ -3,10 +3,10 @@
 #include "screens/cards/card_screen.h"
 
 // Opens a window with a list that belongs to the card. Calls `done` after each successful action.
-void openCardList(const char *title, const CardView &view, ListView *list, const QList<Action<QVariant>> &actions,
+void openCardList(const char *title, const ShownCard &view, ListView *list, const QList<Action<QVariant>> &actions,
                   const CompletionHandler &done);
 
 // Creates a new account on the card, and posts the guest's first payment into it.
-void openNewAccountForm(const CardView &view, const CompletionHandler &done);
+void openNewAccountForm(const ShownCard &view, const CompletionHandler &done);
 // Lists the amounts on the card that can't be spent before a certain date.
-void showFrozenAmounts(const CardView &view, const CompletionHandler &done);
+void showFrozenAmounts(const ShownCard &view, const CompletionHandler &done);

@@ -19,7 +19,7 @@ struct MemberSearchWnd : AbstractWnd
         , wndType(wndType)
     {
         memberList->setMinimumSize(Theme::size(710), Theme::size(320));
-        auto *cancelButton = pushButton("cancelLabel", this, [this] { closeRequested(); });
+        auto *cancelButton = pushButton("cancelLabel", this, [this] { handleCloseRequest(); });
         if (wndType == u"list") {
             auto *cardScreenActions = new ListActions<>(
                 memberList, createCardScreenActions([this] { closeWithResult("close"); }), "list_mem_account_label");
@@ -29,21 +29,22 @@ struct MemberSearchWnd : AbstractWnd
         // For a payment, only the number of the card is necessary. The window doesn't ask then whether the guest is
         // the card's holder.
         const bool asksForHolder = wndType.isEmpty() || wndType == u"use";
-        auto *holderButton =
-            pushButton(asksForHolder ? "list_mem_charge_self_label" : "okLabel", this, [this] { selectCard("self"); });
+        auto *holderButton = pushButton(asksForHolder ? "list_mem_charge_self_label" : "okLabel", this,
+                                        [this] { acceptSelectedCard("self"); });
         setDefaultButton(holderButton);
         Row buttons{stretch, holderButton};
         if (asksForHolder)
-            buttons->addWidget(pushButton("list_mem_charge_not_self_label", this, [this] { selectCard("notSelf"); }));
+            buttons->addWidget(
+                pushButton("list_mem_charge_not_self_label", this, [this] { acceptSelectedCard("notSelf"); }));
         buttons->addWidget(cancelButton);
         Column{memberList, buttons}.attachTo(content());
-        connect(memberList->grid, &Grid::picked, this, [this] { selectCard("self"); });
+        connect(memberList->grid, &Grid::picked, this, [this] { acceptSelectedCard("self"); });
     }
 
     void setInitialFocus() override { searchInput->setFocus(Qt::PopupFocusReason); }
-    void closeRequested() override { closeWithResult("close"); }
+    void handleCloseRequest() override { closeWithResult("close"); }
 
-    void selectCard(const QString &action)
+    void acceptSelectedCard(const QString &action)
     {
         const auto selectedCard = memberList->selected().value(0);
         const auto error = !selectedCard.isValid() ? Language::text("list_mem_card_prompt")

@@ -61,8 +61,8 @@ void sendRegistration(const NewMember &member, QLineEdit *idNo, const Callback<Q
 
 } // namespace
 
-void registerMember(const MasterGuest &person, const QString &salesman, const Callback<QString> &registered,
-                    const DocumentScanner *scanner)
+void openMemberRegistration(const MasterGuest &person, const QString &salesman, const Callback<QString> &registered,
+                            const DocumentScanner *scanner)
 {
     auto *idNoInput = makeIdNumberLineEdit();
     auto *cardTypeInput = new SuggestDataInput(SuggestCodeDescript, serverList("card_type_f"));

@@ -27,7 +27,7 @@ namespace {
 struct PhonePaymentChannel
 {
     const char *name, *caption;
-    const char *payCode, *platformCode; // names of hotel options that contain the codes
+    const char *payCodeOption, *platformCodeOption; // names of hotel options that contain the codes
 };
 constexpr PhonePaymentChannel phonePaymentChannels[] = {
     {"ALIPAY", "card_by_alipay", "alipay_pay_code", "alipay_pay_platForm"},
@@ -40,17 +40,17 @@ QString findPayCode(const QString &channel)
 {
     for (const auto &candidate : phonePaymentChannels)
         if (channel == QLatin1String(candidate.name))
-            return scanPayOption(candidate.payCode);
+            return scanPayOption(candidate.payCodeOption);
     return {};
 }
 
 // Returns an SQL condition that finds the card's payments by phone. Each payment channel has two codes, and the server
 // may store a payment with either of them.
-QString phonePaymentCondition(const CardView &view, const QString &channel = {})
+QString phonePaymentCondition(const ShownCard &view, const QString &channel = {})
 {
     QVariantList codes;
     for (const auto &candidate : phonePaymentChannels)
-        for (const auto *item : {candidate.payCode, candidate.platformCode})
+        for (const auto *item : {candidate.payCodeOption, candidate.platformCodeOption})
             if (const auto code = scanPayOption(item);
                 !code.isEmpty() && (channel.isEmpty() || channel == QLatin1String(candidate.name)))
                 codes << code;
@@ -74,7 +74,7 @@ void handlePaymentResult(const QString &serverReply, const Callback<> &paid, con
     failed(fault);
 }
 
-void openPhoneRefundForm(const CardView &view, const QVariant &payment, const CompletionHandler &done)
+void openPhoneRefundForm(const ShownCard &view, const QVariant &payment, const CompletionHandler &done)
 {
     const auto openRefundForm = [=](Num remaining) {
         auto *amount = new NumericTextinput;
@@ -105,7 +105,7 @@ void openPhoneRefundForm(const CardView &view, const QVariant &payment, const Co
                                     {UserManager::sessionContext(), openRefundForm});
 }
 
-void showPhonePayments(const CardView &view, const CompletionHandler &done)
+void showPhonePayments(const ShownCard &view, const CompletionHandler &done)
 {
     auto *list =
         new ListView({.source = {"listScanPayForCard", phonePaymentCondition(view)},
@@ -126,7 +126,7 @@ void showPhonePayments(const CardView &view, const CompletionHandler &done)
                  done);
 }
 
-void openPhonePaymentForm(const CardView &view, const CompletionHandler &done)
+void openPhonePaymentForm(const ShownCard &view, const CompletionHandler &done)
 {
     ChoiceBox::Choices channelChoices;
     for (const auto &channel : phonePaymentChannels)
@@ -200,7 +200,7 @@ void openPhonePaymentForm(const CardView &view, const CompletionHandler &done)
 } // namespace
 
 // The money always goes to the card's main account, even if the user has selected another account.
-void openPhoneTopUp(const CardView &view, const CompletionHandler &done)
+void openTopUpByPhone(const ShownCard &view, const CompletionHandler &done)
 {
     auto *login = UserManager::sessionContext();
     const auto openPaymentToMainAccount = [=](const std::optional<CardAccountMaster> &mainAccount) {
@@ -211,7 +211,7 @@ void openPhoneTopUp(const CardView &view, const CompletionHandler &done)
     const Callback<> openNewPayment{login, [=] {
                                         CardFacadeService::findCardAccountMasterBaseByCardId(
                                             view.card.cardBase.innerCardNo, {login, openPaymentToMainAccount},
-                                            done.failed());
+                                            done.failureCallback());
                                     }};
     const auto showPaymentArrived = [done] {
         TheAlert::show(Language::text("card_phone_arrived"));
@@ -221,7 +221,7 @@ void openPhoneTopUp(const CardView &view, const CompletionHandler &done)
                                            {openNewPayment, {login, showPaymentArrived}, showFault(login)});
 }
 
-void checkNotRefunded(const CardView &view, const Callback<> &notRefunded, const Callback<Fault> &failed)
+void checkNotRefunded(const ShownCard &view, const Callback<> &notRefunded, const Callback<Fault> &failed)
 {
     const auto checkSelectedPayment = [=](const QVariantList &payments) {
         const auto isSelectedPayment = [&](const QVariant &payment) {

@@ -57,17 +57,18 @@ SwapShiftPanel::SwapShiftPanel(QWidget *button)
     Column{Form{"home_float", reserveMoneyTI}, okCancel([this] { close(); }), reportGrid}.attachTo(content());
 }
 
-// Accepts the amount in the field. If the user has cancelled, closeRequested() has restored the previous amount before.
+// Accepts the amount in the field. If the user has cancelled, handleCloseRequest() has restored the previous amount
+// before.
 void SwapShiftPanel::closed()
 {
     const double enteredFloat = reserveMoneyTI->value();
     confirmedFloat = std::isnan(enteredFloat) ? 0 : enteredFloat;
 }
 
-void SwapShiftPanel::closeRequested()
+void SwapShiftPanel::handleCloseRequest()
 {
     reserveMoneyTI->setValue(confirmedFloat.toDouble());
-    CalloutPanel::closeRequested();
+    CalloutPanel::handleCloseRequest();
 }
 
 void SwapShiftPanel::setReports(const QVariantList &rows)
@@ -168,7 +169,7 @@ void CashInfo::init()
     refresh();
     if (hasLoadedReports)
         return;
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     ShiftReports::fetchShiftReports({contextWhileOpen(), [this](const QVariantList &reports) {
                                          hasLoadedReports = true;
                                          callout->setReports(reports);
@@ -177,7 +178,7 @@ void CashInfo::init()
 
 void CashInfo::refresh()
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     AccountFacadeService::findCashInfo({contextWhileOpen(), [this](const QString &amounts) { showTakings(amounts); }});
     AccountCashierLogFacadeService::findOpenCashierStatus({}, UserManager::getUserCode(),
                                                           {contextWhileOpen(), [this](const QVariant &isOpen) {

@@ -22,7 +22,7 @@ public:
     Money cashFloat() const { return confirmedFloat; }
 
 private:
-    void closeRequested() override;
+    void handleCloseRequest() override;
 
     Money confirmedFloat = 0;
     NumericTextinput *reserveMoneyTI;

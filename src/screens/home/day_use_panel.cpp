@@ -42,7 +42,7 @@ DayUsePanel::DayUsePanel(QWidget *owner)
     setStyleClass(emptyLabel, "muted");
     Column{guestGrid, emptyLabel}.attachTo(content());
     connect(guestGrid, &Grid::picked, this, [this](const QVariant &row) {
-        openStay(value(row, "masterId").toDouble(), StayScreenChoice::InHouse, {},
+        openStay(value(row, "masterId").toDouble(), StayScreenChoice::CheckIn, {},
                  [panel = QPointer(this)](FMasterDto &) {
                      if (panel)
                          panel->close(false);

@@ -5,7 +5,7 @@
 #include "base/text/language.h"
 #include "hotel/shared/constants.h"
 #include "hotel/stay/stay_service.h"
-#include "screens/stay/lists/last_day_tips.h"
+#include "screens/stay/lists/yesterday_arrivals_button.h"
 #include "ui/forms/layout.h"
 #include "ui/lists/list_view.h"
 #include "ui/theme/icon.h"
@@ -107,7 +107,7 @@ QLabel *buildTabContent(CardButton *tab, const char *caption, const char *iconNa
 MainDataGrid::MainDataGrid()
     : stack(new QStackedWidget)
     , allListsButton(makeMenuEntry("home_all_lists", icon("list", Theme::Accent)))
-    , lastDayTips(new LastDayTips)
+    , lastDayTips(new YesterdayArrivalsButton)
     , periodicRefresh(301, [this] { init(); })
 {
     Row tabRow{noMargin};
@@ -121,16 +121,16 @@ MainDataGrid::MainDataGrid()
             .identity = "accnt",
             .arrangeRows =
                 [this, i](const QVariantList &rows) {
-                    return filterRows(DailyList(i), rows, DeskDates::current(), lastDayTips->includesLastDay());
+                    return filterRows(DailyList(i), rows, DeskDates::current(), lastDayTips->includesYesterday());
                 },
         });
         if (i == DueToArrive)
             dailyList->grid->setRowColour([](const QVariant &row, const QColor &plain) {
-                return isOverdue(row, DeskDates::current()) ? Theme::colour(Theme::Overdue) : plain;
+                return isArrivalOverdue(row, DeskDates::current()) ? Theme::colour(Theme::Overdue) : plain;
             });
         connect(dailyList->grid, &Grid::picked, this, [i](const QVariant &row) {
             openStay(value(row, "accnt").toDouble(),
-                     i == DueToLeave ? StayScreenChoice::InHouse : StayScreenChoice::Any);
+                     i == DueToLeave ? StayScreenChoice::CheckIn : StayScreenChoice::Automatic);
         });
         auto *tab = new CardButton("count");
         auto *countLabel = buildTabContent(tab, listDefinitions[i].title, listDefinitions[i].icon);
@@ -143,7 +143,7 @@ MainDataGrid::MainDataGrid()
         });
         connect(dailyList, &ListView::rowsChanged, this, [this, i, countLabel, dailyList] {
             countLabel->setText(QString::number(countEntries(DailyList(i), dailyList->grid->rows())));
-            updateLastDayTips();
+            updateYesterdayArrivalsButton();
         });
         tabRow->addWidget(tab, 1);
         stack->addWidget(dailyList);
@@ -153,7 +153,8 @@ MainDataGrid::MainDataGrid()
             [] { Views::openClient(StaticConst::CLIENT_MASTER_INFO, int(homeScreenList)); });
     tabRow->addWidget(allListsButton);
 
-    connect(lastDayTips, &LastDayTips::inclusionChanged, this, [this] { pages[DueToArrive].listView->updateRows(); });
+    connect(lastDayTips, &YesterdayArrivalsButton::toggled, this,
+            [this] { pages[DueToArrive].listView->updateVisibleRows(); });
 
     Column{noMargin, tabRow, Row{noMargin, lastDayTips, stretch}, {stack, 1}}.attachTo(this);
 }
@@ -176,8 +177,8 @@ void MainDataGrid::showDailyList(int list)
     setFocusProxy(pages[list].listView);
     // Filters the rows again, because the date may have changed since they were loaded.
     if (pages[list].listView->isLoaded())
-        pages[list].listView->updateRows();
-    updateLastDayTips();
+        pages[list].listView->updateVisibleRows();
+    updateYesterdayArrivalsButton();
 }
 
 void MainDataGrid::init()
@@ -190,13 +191,13 @@ void MainDataGrid::init()
             if (i != homeScreenList || !pages[i].listView->isLoaded())
                 pages[i].countLabel->setText(counts[QStringLiteral("stat%1").arg(i + 1)].toString());
     };
-    FMasterFacadeService::statReserve1({}, {this, latestCounts(showCounts)});
+    FMasterFacadeService::statReserve1({}, {this, latestCountsRequest(showCounts)});
 }
 
-void MainDataGrid::updateLastDayTips()
+void MainDataGrid::updateYesterdayArrivalsButton()
 {
     lastDayTips->updateFromArrivals(
         homeScreenList == DueToArrive
-            ? filterRows(DueToArrive, pages[DueToArrive].listView->rows(), DeskDates::current())
+            ? filterRows(DueToArrive, pages[DueToArrive].listView->fetchedRows(), DeskDates::current())
             : QVariantList());
 }

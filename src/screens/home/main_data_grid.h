@@ -5,7 +5,7 @@
 #include "hotel/stay/front_desk.h"
 #include "ui/panels/oc_container.h"
 
-class LastDayTips;
+class YesterdayArrivalsButton;
 class ListView;
 class QLabel;
 class QPushButton;
@@ -27,7 +27,7 @@ public:
 
 private:
     void showDailyList(int list);
-    void updateLastDayTips();
+    void updateYesterdayArrivalsButton();
 
     struct DailyListPage
     {
@@ -38,7 +38,7 @@ private:
     std::array<DailyListPage, FrontDesk::listCount> pages;
     QStackedWidget *stack;
     QPushButton *allListsButton;
-    LastDayTips *lastDayTips;
+    YesterdayArrivalsButton *lastDayTips;
     PeriodicTask periodicRefresh;
-    StaleReplyFilter latestCounts;
+    StaleReplyFilter latestCountsRequest;
 };

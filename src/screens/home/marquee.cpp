@@ -51,7 +51,7 @@ QString MarqueeClient::announcementText(const QVariantList &rows)
 void MarqueeClient::getMarqueeData()
 {
     auto *owner = UserManager::sessionContext();
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     const auto nowInMilliseconds = QString::number(DateUtils::serverTime().toMSecsSinceEpoch());
     FCommonFacadeService::listBySyslistMeta(
         {}, "listMarqueeData",

@@ -89,7 +89,7 @@ TwoChart::TwoChart()
         if (!openFlag())
             return;
         // The user isn't waiting for this, so failures are ignored. The next reload tries again.
-        const IgnoreFailures ignoreFailures;
+        const IgnoreFailuresScope backgroundCallScope;
         const int view = tab->selectedIndex();
         view == Rooms ? getHousePre() : view == Rates ? getRates() : getHouseStatus();
     });
@@ -125,7 +125,7 @@ void TwoChart::init()
         return;
     if (mode != roomStaClassLast) {
         roomStaClassLast = mode;
-        const IgnoreFailures ignoreFailures;
+        const IgnoreFailuresScope backgroundCallScope;
         FRoomFacadeService::selectIsTrue(mode->setValue, {}, {this, [this](const std::optional<RoomStaClass> &found) {
                                                                   if (found)
                                                                       tileStyle = *found;
@@ -149,7 +149,7 @@ void TwoChart::showBody() { body->show(); }
 
 void TwoChart::getHousePre()
 {
-    FRoomFacadeService::selectRoomIndex({}, {contextWhileOpen(), latestRooms([this](const QVariantList &answer) {
+    FRoomFacadeService::selectRoomIndex({}, {contextWhileOpen(), latestRoomsRequest([this](const QVariantList &answer) {
                                                  if (answer.size() < RoomChart::chartedStates().size())
                                                      return;
                                                  roomStatusCounts = answer;
@@ -174,10 +174,10 @@ void TwoChart::drawRooms()
 
 void TwoChart::getRoomTypes()
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::selectRoomTypeIndex(
         {}, pie->selectedSlice(),
-        {contextWhileOpen(), latestTypes([this](const QVariantList &rows) {
+        {contextWhileOpen(), latestRoomTypesRequest([this](const QVariantList &rows) {
              pand->setBars(typeChartTitle(pie, "home_rooms"),
                            RoomChart::createBars(rows, maxTypes, Language::text("other_lable")));
          })});
@@ -190,7 +190,7 @@ void TwoChart::getRates()
         return category ? localizedValue(QVariant::fromValue(*category), "descript|descriptEn").toString() : code;
     };
     FRoomFacadeService::selectCodeRateCodeCategoryIndex(
-        {}, {contextWhileOpen(), latestRates([this, categoryName](const QVariantList &rows) {
+        {}, {contextWhileOpen(), latestRatesRequest([this, categoryName](const QVariantList &rows) {
                  ratecodecategory->setSlices(
                      RoomChart::createSlices(rows, maxCategories, categoryName, Language::text("other_lable")),
                      categoryColours());
@@ -200,10 +200,10 @@ void TwoChart::getRates()
 
 void TwoChart::getRateTypes()
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::selectCodeRateRmtypeIndex(
         {}, ratecodecategory->selectedSlice(),
-        {contextWhileOpen(), latestRateTypes([this](const QVariantList &rows) {
+        {contextWhileOpen(), latestRateTypesRequest([this](const QVariantList &rows) {
              ratecodepand->setBars(typeChartTitle(ratecodecategory, "home_rates"),
                                    RoomChart::createBars(rows, maxRateTypes, Language::text("other_lable")));
          })});
@@ -213,7 +213,7 @@ void TwoChart::getHouseStatus()
 {
     const auto day = selDate->selectedDate().date().toString(Qt::ISODate);
     FRoomFacadeService::findHouseStatus(
-        {}, day, {}, {contextWhileOpen(), latestHouse([this](QList<HouseStatusDto> rows) {
+        {}, day, {}, {contextWhileOpen(), latestHouseRequest([this](QList<HouseStatusDto> rows) {
                           std::ranges::stable_sort(rows, {},
                                                    [](const HouseStatusDto &line) { return line.rsvIndex.toDouble(); });
                           detailView->setRows(rows);

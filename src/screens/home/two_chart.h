@@ -51,7 +51,8 @@ private:
     QVariantList roomStatusCounts; // the number of rooms of each status
     RoomStaClass tileStyle;
     std::optional<SysOption> roomStaClassLast;
-    StaleReplyFilter latestRooms, latestTypes, latestRates, latestRateTypes, latestHouse;
+    StaleReplyFilter latestRoomsRequest, latestRoomTypesRequest, latestRatesRequest, latestRateTypesRequest,
+        latestHouseRequest;
     QTimer chartRequestTimer; // combines several changes of the selection into one request
     PeriodicTask periodicRefresh;
 };

@@ -21,19 +21,19 @@ EmergencyView::EmergencyView()
     : title(new QLabel)
     , status(new QLabel)
     , databaseButtons(new ButtonBar({"basic:official", "basic:training"}))
-    , exportList(new Grid({{"name", "basic:emergency_treatment", 320}}))
+    , exportableListGrid(new Grid({{"name", "basic:emergency_treatment", 320}}))
     , backButton(createBackButton("basic:back_label"))
 {
     title->setFont(Theme::font(Theme::Title, true));
     status->setWordWrap(true);
-    exportList->setIdentity("entry");
-    exportList->horizontalHeader()->hide();
+    exportableListGrid->setIdentity("entry");
+    exportableListGrid->horizontalHeader()->hide();
     auto *saveAs = pushButton("basic:emergency_save", this, [this] { saveSelectedList(); });
     setStyleClass(saveAs, "primary");
-    connect(exportList, &Grid::picked, this, &EmergencyView::saveSelectedList);
+    connect(exportableListGrid, &Grid::picked, this, &EmergencyView::saveSelectedList);
     connect(databaseButtons, &ButtonBar::changed, this, &EmergencyView::showDatabase);
     const Row head{noMargin, {title, 1}, databaseButtons}, buttons{{saveAs, 2}, {backButton, 1}};
-    Column{noMargin, head, status, {exportList, 1}, buttons, spacing(Theme::size(Theme::Gap))}.attachTo(this);
+    Column{noMargin, head, status, {exportableListGrid, 1}, buttons, spacing(Theme::size(Theme::Gap))}.attachTo(this);
 }
 
 void EmergencyView::opened()
@@ -41,14 +41,14 @@ void EmergencyView::opened()
     hotel = serverHotelCode(currentHotelCode());
     databaseButtons->setSelectedIndex(0);
     showDatabase();
-    if (!exportList->isEnabled()) // otherwise the focus would stay in the login form
+    if (!exportableListGrid->isEnabled()) // otherwise the focus would stay in the login form
         backButton->setFocus();
 }
 
 void EmergencyView::closed()
 {
     listArchive = ZipFile();
-    exportList->setRows(QVariantList());
+    exportableListGrid->setRows(QVariantList());
 }
 
 void EmergencyView::showDatabase()
@@ -67,17 +67,17 @@ void EmergencyView::showDatabase()
     QVariantList rows;
     for (const auto &entry : listArchive.names())
         rows << QVariantMap{{"entry", entry}, {"name", EmergencyPlanUtil::listTitle(entry)}};
-    exportList->setRows(rows);
-    exportList->setEnabled(!rows.isEmpty());
+    exportableListGrid->setRows(rows);
+    exportableListGrid->setEnabled(!rows.isEmpty());
     if (!rows.isEmpty()) {
-        exportList->select(rows.first());
-        exportList->setFocus();
+        exportableListGrid->select(rows.first());
+        exportableListGrid->setFocus();
     }
 }
 
 void EmergencyView::saveSelectedList()
 {
-    const auto selectedList = exportList->selectedItem();
+    const auto selectedList = exportableListGrid->selectedItem();
     if (!selectedList.isValid())
         return;
     const QDir documentsFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));

@@ -26,6 +26,6 @@ private:
     ZipFile listArchive;
     QLabel *title, *status;
     ButtonBar *databaseButtons;
-    Grid *exportList;
+    Grid *exportableListGrid;
     QPushButton *backButton;
 };

@@ -277,7 +277,7 @@ void LoginForm::doLoginClick(bool isTraining)
     lastFailure.clear();
     offersUpdateAgain = true;
     pendingLogin = isTraining;
-    loginAction = UserAction::current();
+    loginUserAction = UserAction::current();
     continueLogin();
 }
 
@@ -329,7 +329,7 @@ void LoginForm::continueLogin()
 void LoginForm::startLogin(bool isTraining)
 {
     // The login results from the user's click, not from the test of the lines.
-    const UserActionScope loginActionScope(loginAction);
+    const UserActionScope loginActionScope(loginUserAction);
     message->clear();
     LoadConfig::isTrain = isTraining;
     if (isTraining)
@@ -397,7 +397,7 @@ void LoginForm::finishLogin()
     setItem(GROUP_AND_HOTEL_IDS + '_' + hotel->code,
             UserManager::getHotelGroupId().toString() + ',' + UserManager::getHotelId().toString());
     {
-        const IgnoreFailures ignoreFailures;
+        const IgnoreFailuresScope backgroundCallScope;
         AsyncMessageFacadeService::updateAsyncMessageForCompress({});
     }
     LogUtil::clean();
@@ -485,7 +485,7 @@ void LoginForm::fetchScanStatus(const QRCodeRSDto &code)
             cashier->setCurrentIndex(cashier->findData(status->selectCashier.toInt()));
             password->clear();
             pendingLogin = false;
-            loginAction = UserAction::current();
+            loginUserAction = UserAction::current();
             continueLogin();
         }
     };

@@ -58,7 +58,7 @@ private:
     QString lastFailure;
     std::optional<QRCodeRSDto> scannedCode; // the QR code with which the user logs in instead of a password
     BusyToken busyToken;
-    UserAction loginAction;
+    UserAction loginUserAction;
 
     QLabel *hotelName, *message;
     QLineEdit *userCode, *password;

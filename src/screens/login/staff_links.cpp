@@ -83,7 +83,7 @@ void openAppDownloadWindow()
 
 } // namespace
 
-VyFansMain::VyFansMain(QWidget *owner)
+PhoneActionsPanel::PhoneActionsPanel(QWidget *owner)
     : CalloutPanel("", owner)
 {
     arrowStyle = "top";
@@ -93,9 +93,9 @@ VyFansMain::VyFansMain(QWidget *owner)
         else
             openAccountLinkWindow();
     };
-    Column{makeActionButton("binding_wechart", confirmAndLink),
-           makeActionButton("mobile_pms_login", openMobileLoginWindow),
-           makeActionButton("mobile_pms_download", openAppDownloadWindow)}
+    Column{makeClosingActionButton("binding_wechart", confirmAndLink),
+           makeClosingActionButton("mobile_pms_login", openMobileLoginWindow),
+           makeClosingActionButton("mobile_pms_download", openAppDownloadWindow)}
         .attachTo(content());
 }
 
@@ -146,7 +146,7 @@ void LinkWxVerifyView::opened() { qrPane->getQRCodeImage(); }
 void LinkWxVerifyView::closed()
 {
     qrPane->stopPolling();
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     updateVyFansPopAfter({}, UserManager::getUserCode());
 }
 
@@ -162,6 +162,6 @@ void LinkWxVerifyView::checkPopFirst()
             {{"binding_wechart", {UserManager::sessionContext(), [] { (new LinkWxVerifyView)->open(); }}},
              {"close_label", {UserManager::sessionContext(), postponeOffer}}});
     };
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     findVyFansByUserCode({}, UserManager::getUserCode(), {UserManager::sessionContext(), offerLink});
 }

@@ -24,7 +24,7 @@ public:
 protected:
     void updatePosition() override;
     // Esc must not unlock the program.
-    void closeRequested() override {}
+    void handleCloseRequest() override {}
     void keyPressEvent(QKeyEvent *event) override;
 
 private:

@@ -21,7 +21,7 @@ constexpr struct
 } // namespace
 
 UpdateView::UpdateView()
-    : updates(UpdateChain::getInstance())
+    : updateChain(UpdateChain::getInstance())
     , text(new QLabel)
     , bar(new QProgressBar)
     , accept(new QPushButton)
@@ -37,61 +37,61 @@ UpdateView::UpdateView()
     setText(decline, "basic:cancel_label");
     Row{{makeFittingScrollArea(text), 1}, bar, accept, decline}.attachTo(this);
 
-    showDelay.setSingleShot(true);
-    showDelay.setInterval(400);
+    showDelayTimer.setSingleShot(true);
+    showDelayTimer.setInterval(400);
     countdown.setInterval(1000);
-    connect(&showDelay, &QTimer::timeout, this, [this] { setVisible(updates.phase() != UpdateChain::Idle); });
+    connect(&showDelayTimer, &QTimer::timeout, this, [this] { setVisible(updateChain.phase() != UpdateChain::Idle); });
     connect(&countdown, &QTimer::timeout, this, [this] {
         --secondsLeft;
         showCountdown();
         if (!secondsLeft)
             accept->click();
     });
-    connect(accept, &QPushButton::clicked, &updates, &UpdateChain::acceptUpdate);
-    connect(decline, &QPushButton::clicked, &updates, &UpdateChain::decline);
-    connect(&updates, &UpdateChain::progressChanged, this, &UpdateView::showUpdateState);
+    connect(accept, &QPushButton::clicked, &updateChain, &UpdateChain::acceptUpdate);
+    connect(decline, &QPushButton::clicked, &updateChain, &UpdateChain::decline);
+    connect(&updateChain, &UpdateChain::progressChanged, this, &UpdateView::showUpdateState);
     followLanguage(this, [this] { showUpdateState(); });
 }
 
 void UpdateView::showUpdateState()
 {
-    const auto phase = updates.phase();
+    const auto phase = updateChain.phase();
     const bool needsAnswer = phase == UpdateChain::Offered || phase == UpdateChain::Failed;
     if (phase == UpdateChain::Idle) {
-        showDelay.stop();
+        showDelayTimer.stop();
         countdown.stop();
         hide();
         return;
     }
     // Shows the message after a delay, because most checks end before the user could read it.
     if (phase == UpdateChain::Checking && isHidden()) {
-        if (!showDelay.isActive())
-            showDelay.start();
+        if (!showDelayTimer.isActive())
+            showDelayTimer.start();
     } else {
         show();
     }
 
     const auto basicText = [](const char *key) { return BasicLanguage::text(key); };
-    const auto &texts = stepTexts[updates.step()];
+    const auto &texts = stepTexts[updateChain.step()];
     QString message = basicText(phase == UpdateChain::Checking ? texts.checking : texts.title);
     if (phase == UpdateChain::Failed) {
         message = basicText("update_failed");
-    } else if (phase == UpdateChain::Offered && updates.step() == UpdateChain::Installer) {
+    } else if (phase == UpdateChain::Offered && updateChain.step() == UpdateChain::Installer) {
         const auto &version = VersionUtil::getInstance();
         message += QStringLiteral(": %1 → %2\n%3").arg(MIVO_VERSION, version.latestVersionNumber, version.description);
-    } else if (phase == UpdateChain::Downloading && updates.step() != UpdateChain::HotelTexts) {
-        message = basicText("downloading") + QStringLiteral(" %1% ").arg(updates.progressPercent()) +
-                  updates.currentFileName();
+    } else if (phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts) {
+        message = basicText("downloading") + QStringLiteral(" %1% ").arg(updateChain.progressPercent()) +
+                  updateChain.currentFileName();
     }
     text->setText(message.trimmed());
     bar->setVisible(!needsAnswer);
-    bar->setRange(0, phase == UpdateChain::Downloading && updates.step() != UpdateChain::HotelTexts ? 100 : 0);
-    bar->setValue(updates.progressPercent());
+    bar->setRange(0, phase == UpdateChain::Downloading && updateChain.step() != UpdateChain::HotelTexts ? 100 : 0);
+    bar->setValue(updateChain.progressPercent());
     accept->setVisible(needsAnswer);
     decline->setVisible(phase == UpdateChain::Offered);
 
     // Small files are installed automatically after a countdown. A new version of the program needs the user's consent.
-    if (phase != UpdateChain::Offered || updates.step() != UpdateChain::Resources) {
+    if (phase != UpdateChain::Offered || updateChain.step() != UpdateChain::Resources) {
         countdown.stop();
     } else if (!countdown.isActive()) {
         secondsLeft = 5;
@@ -102,6 +102,7 @@ void UpdateView::showUpdateState()
 
 void UpdateView::showCountdown()
 {
-    const auto label = BasicLanguage::text(updates.phase() == UpdateChain::Failed ? "update_error_ok" : "update_now");
+    const auto label =
+        BasicLanguage::text(updateChain.phase() == UpdateChain::Failed ? "update_error_ok" : "update_now");
     accept->setText(countdown.isActive() ? QStringLiteral("%1 (%2)").arg(label).arg(secondsLeft) : label);
 }

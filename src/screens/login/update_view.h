@@ -20,10 +20,10 @@ private:
     void showUpdateState();
     void showCountdown();
 
-    UpdateChain &updates;
+    UpdateChain &updateChain;
     QLabel *text;
     QProgressBar *bar;
     QPushButton *accept, *decline;
-    QTimer showDelay, countdown;
+    QTimer showDelayTimer, countdown;
     int secondsLeft = 0;
 };

@@ -31,13 +31,13 @@ void PwdUpdateView::open()
             if (fault.kind == Fault::Business)
                 return showRefusal(fault.faultString);
             if (!PendingRequest::isOutcomeUnknown(fault))
-                return done.failed()(fault);
+                return done.failureCallback()(fault);
             // The outcome is unknown, so this checks which password the server accepts now.
             AccountCashierLogFacadeService::checkUserPassword({}, UserManager::getUserCode(), newPasswordText, done,
                                                               {session, [=](const Fault &reason) {
                                                                    reason.kind == Fault::Business
                                                                        ? showRefusal({})
-                                                                       : done.failed()(fault);
+                                                                       : done.failureCallback()(fault);
                                                                }});
         };
         UserAuthFacadeService::updateUserPassword(UserManager::getUserId().toString(), input["current"].toString(),

@@ -97,7 +97,7 @@ void openWindow(const QString &kind, Num id, const Callback<int> &countChanged)
           .call = [](const QVariant &file, const CompletionHandler &done) { remove(file, done); }}},
         "download");
     QObject::connect(fileList, &ListView::rowsChanged, filesWindow, [=, lastCount = -1]() mutable {
-        const int count = int(fileList->rows().size()), previousCount = std::exchange(lastCount, count);
+        const int count = int(fileList->fetchedRows().size()), previousCount = std::exchange(lastCount, count);
         if (previousCount >= 0 && previousCount != count)
             countChanged(count);
     });

@@ -62,11 +62,11 @@ const CodeList &CompanyInput::codeList()
     return companyCodeList;
 }
 
-CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isSoldTo)
+CompanyInput::CompanyInput(std::function<const RateKind &()> rateKind, bool isForNewBookings)
     : SuggestDataInputNumber(
           codeList(), [this](const QString &typed, const SuggestCallback &answer) { searchCompanies(typed, answer); })
     , rateKind(std::move(rateKind))
-    , isSoldTo(isSoldTo)
+    , isForNewBookings(isForNewBookings)
 {
     acceptsSingleMatch = true;
     preOpenWndFunction = [this] { updateFilterBoxes(); };
@@ -127,7 +127,7 @@ void CompanyInput::searchCompanies(const QString &typed, const SuggestCallback &
             profileKinds += box->objectName();
     const bool isGroupSearch = isGroupSearchBtn && isGroupSearchBtn->isChecked();
     FCommonFacadeService::listBySyslistMeta(
-        {}, "list_company_f", MivoUtil::companySearchCondition(profileKinds, typed, isGroupSearch, isSoldTo),
+        {}, "list_company_f", MivoUtil::companySearchCondition(profileKinds, typed, isGroupSearch, isForNewBookings),
         {this, [answer, isGroupSearch](QVariantList companies) {
              for (auto &company : companies)
                  ::setValue(company, "isGroupCompany", isGroupSearch);

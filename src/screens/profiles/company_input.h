@@ -14,8 +14,8 @@ class CompanyInput : public SuggestDataInputNumber
     Q_OBJECT
 
 public:
-    // If `isSoldTo` is false, the field also finds companies whose contract has ended.
-    explicit CompanyInput(std::function<const RateKind &()> rateKind, bool isSoldTo = true);
+    // If `isForNewBookings` is false, the field also finds companies whose contract has ended.
+    explicit CompanyInput(std::function<const RateKind &()> rateKind, bool isForNewBookings = true);
     ~CompanyInput() override;
 
     // Returns the selected company. If the company couldn't be fetched, the result contains only the number that the
@@ -35,7 +35,7 @@ private:
     void moveDetailsBesideList();
 
     std::function<const RateKind &()> rateKind;
-    const bool isSoldTo;
+    const bool isForNewBookings;
     QList<QCheckBox *> kindBoxes; // one for each kind of profile, such as travel agents
     QCheckBox *isGroupSearchBtn = nullptr;
     QPointer<QLabel> companyDetails;

@@ -105,14 +105,14 @@ ProfileFields createCompanyFields(const std::function<QString()> &selectedCatego
         {"companyType.sysCat",
          "guest_info1_type",
          [isShortForm] { return new ChoiceBox(isShortForm ? companyKinds() : allProfileKinds); },
-         {.locks = {"saved"}},
+         {.lockReasons = {"saved"}},
          companyKindText},
         {"companyBase.name",
          "cmp_name_colon",
          createTextField,
          {.check = isShortForm ? ValueCheck(validateCompanyName) : required("not_is_null")}},
         {"companyBase.name2", "name2_colon", makeLatinNameLineEdit},
-        {"companyType.manualNo", "hand_no_colon", createTextField, {.locks = {"number"}}},
+        {"companyType.manualNo", "hand_no_colon", createTextField, {.lockReasons = {"number"}}},
         {"companyType.validBegin", "profile_valid_from", createDateField},
         {"companyType.validEnd", "profile_valid_until", createDateField, {.rangeBegin = {"companyType.validBegin"}}},
         {"companyType.code1",
@@ -321,7 +321,7 @@ CompanyClient::Form::Table CompanyClient::formTable()
                                      company, [](CompanyProfileDto &current) { current.companyType.sta = "I"; }, done);
                              }},
                         quitAction<CompanyProfileDto>()},
-            .stored = store,
+            .store = store,
             .operationInfoPart = "companyBase"};
 }
 
@@ -344,9 +344,9 @@ void CompanyClient::fetchNextNumber()
 {
     if (!isOptionOn("profile", "companyManualNoAutoCreate"))
         return;
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     CompanyProfileFacadeService::getRandomManualNo({}, {this, [this](const QString &number) {
-                                                            if (form->isEdited() && form->shownRecord().isNew() &&
+                                                            if (form->isEditing() && form->shownRecord().isNew() &&
                                                                 !number.isEmpty())
                                                                 form->fields->set("companyType.manualNo", number);
                                                         }});
@@ -363,7 +363,7 @@ void CompanyClient::findExistingCompany(const QString &name)
                                                                showProfile(*copied);
                                                        }});
     };
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     CompanyProfileFacadeService::findCompanyByName(
         name, handleExistingProfile(
                   name, {.searchField = "companyBase.name",

@@ -248,7 +248,7 @@ GuestClient::Form::Table GuestClient::formTable()
                                      file, [](GuestFile &current) { current.guestType.sta = "I"; }, done);
                              }},
                         quitAction<GuestFile>()},
-            .stored = guestProfileStore,
+            .store = guestProfileStore,
             .operationInfoPart = "guestBase"};
 }
 
@@ -260,7 +260,7 @@ void GuestClient::findExistingGuest(const QString &idNo)
         GuestInfoFacadeService::copyGroupToHotel(found["guestId"].toDouble(),
                                                  {this, [this](const GuestInfoDto &copied) { showProfile(copied); }});
     };
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     GuestInfoFacadeService::findGuestProfileByIdNo(
         idNo, handleExistingProfile(
                   idNo, {.searchField = "guestBase.idNo",

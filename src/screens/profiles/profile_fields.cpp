@@ -144,7 +144,7 @@ void connectNameCompletion(FieldTable *fields, const QByteArray &part, const std
             const auto enteredName = fields->text(nameField);
             if (enteredName.isEmpty())
                 return fields->set(latinField, QString());
-            const IgnoreFailures ignoreFailures;
+            const IgnoreFailuresScope backgroundCallScope;
             NameSplitUtil::splitName(
                 enteredName,
                 {fields, latest([=, previousLatinName = fields->text(latinField)](const TextInputEvent &split) {
@@ -175,7 +175,7 @@ static void fillFromIdCardHolder(FieldTable *fields, const QByteArray &part, Fie
 
 void completeFromIdNo(FieldTable *fields, const QByteArray &part, FieldTable *address)
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     const auto idNo = fields->text(part + "idNo");
     const QVariantMap valuesBeforeRequest{{"birth", fields->value(part + "birth")},
                                           {"sex", fields->value(part + "sex")}};
@@ -216,6 +216,6 @@ void registerAsMember(const UntypedRecordStore &store, const QVariant &profile, 
         store.modify(
             profile, [=](QVariant &current) { setValue(current, part + "Type.membershipNo", cardNo); }, done);
     };
-    registerMember(person, value(profile, part + "Type.saleman").toString(),
-                   {UserManager::sessionContext(), storeCardNumber});
+    openMemberRegistration(person, value(profile, part + "Type.saleman").toString(),
+                           {UserManager::sessionContext(), storeCardNumber});
 }

@@ -12,9 +12,9 @@ public:
     using typename RecordScreen<T>::Form;
     void opened() override
     {
-        if (form->isEdited() && !form->fields->isModified()) // the user left the screen without changing anything
+        if (form->isEditing() && !form->fields->isModified()) // the user left the screen without changing anything
             form->discardEdits();
-        (form->isEdited() ? form->fields : list->searchBar->fields)->focusFirst();
+        (form->isEditing() ? form->fields : list->searchBar->fields)->focusFirst();
     }
 
 protected:
@@ -23,15 +23,15 @@ protected:
 
     void setUpList(const ListView::Table &rows, const typename Form::Table &table, const SearchKeys &keys)
     {
-        idField = table.stored.key;
+        idField = table.store.key;
         pageSize = rows.pageSize;
         searchKeys = keys;
         RecordScreen<T>::setUp(rows, table);
         form->bindToSelection(list->grid, "detail");
         // Hides the search bar while the user edits a profile, to make room for the list.
         this->connect(form, &ActionList::statesUpdated, list->searchBar, [this] {
-            list->searchBar->setHidden(form->isEdited());
-            if (!form->isEdited() && std::exchange(wasProfileNotFound, false))
+            list->searchBar->setHidden(form->isEditing());
+            if (!form->isEditing() && std::exchange(wasProfileNotFound, false))
                 list->search();
         });
         // After a lost reply, it is unknown whether the new profile was saved. Searches for the profile, so that the
@@ -44,14 +44,14 @@ protected:
             searchForProfile(QVariant::fromValue(enteredProfile));
         });
         this->connect(form, &ActionList::done, this, [this](const QString &action) {
-            if (action != u"save" || form->isEdited())
+            if (action != u"save" || form->isEditing())
                 return;
             // Selects the saved profile after the list was loaded again, even if the profile doesn't match the current
             // search. Does nothing if the user is already entering the next profile.
             this->connect(
                 list, &ListView::rowsChanged, this,
                 [this, saved = form->shownRecord()] {
-                    if (!form->isEdited())
+                    if (!form->isEditing())
                         showProfile(saved);
                 },
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
@@ -67,9 +67,9 @@ protected:
         const auto isSameProfile = [id = value(record, idField).toDouble()](const QVariant &row) {
             return value(row, "id").toDouble() == id;
         };
-        if (form->isEdited())
+        if (form->isEditing())
             form->show(profile);
-        if (std::ranges::any_of(list->rows(), isSameProfile))
+        if (std::ranges::any_of(list->fetchedRows(), isSameProfile))
             return list->grid->selectWhere(isSameProfile);
         searchForProfile(record);
     }
@@ -87,7 +87,7 @@ protected:
     Callback<QVariantMap> handleExistingProfile(const QString &enteredValue, const ExistingProfileRule &rule)
     {
         return {this, [=, this](const QVariantMap &found) {
-                    if (!form->isEdited() || !form->shownRecord().isNew() ||
+                    if (!form->isEditing() || !form->shownRecord().isNew() ||
                         form->fields->text(rule.searchField) != enteredValue)
                         return;
                     const auto location = found["location"].toString();
@@ -110,7 +110,7 @@ protected:
     void restoreNewProfile()
     {
         const auto newProfileDraft = std::exchange(draftOfNewProfile, std::nullopt);
-        if (!newProfileDraft || !form->isEdited() ||
+        if (!newProfileDraft || !form->isEditing() ||
             value(QVariant::fromValue(form->shownRecord()), idField) !=
                 value(newProfileDraft->existingProfile, idField))
             return;
@@ -161,13 +161,13 @@ private:
                 QVariant newestMatch;
                 // If there are more pages, the profile may be on another one. Selecting nothing is better than
                 // selecting a wrong profile.
-                if (list->rows().size() < pageSize)
-                    for (const auto &row : list->rows())
+                if (list->fetchedRows().size() < pageSize)
+                    for (const auto &row : list->fetchedRows())
                         if (value(row, "name") == name &&
                             value(row, "id").toDouble() > value(newestMatch, "id").toDouble())
                             newestMatch = row;
                 list->grid->select(newestMatch);
-                wasProfileNotFound = list->rows().isEmpty();
+                wasProfileNotFound = list->fetchedRows().isEmpty();
             },
             Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection)); // the list selects a row first
         list->search(query);

@@ -82,7 +82,7 @@ public:
                                       }});
         connect(profileActions, &ActionList::done, this, [this] { refresh(); });
         bindShortcut(this, QKeySequence("Alt+F2"), [this] {
-            steps->runInStep(this->table.pages.last().step, [this] { profileActions->run("log"); });
+            steps->showStepAndRun(this->table.pages.last().step, [this] { profileActions->run("log"); });
         });
         connect(actions, &ActionList::outcomeUnknown, this, [this] { reloadProfile({}, true); });
         leftSummaries->addStretch(1);

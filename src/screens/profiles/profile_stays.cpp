@@ -30,7 +30,7 @@ void openStayOfRow(const QVariant &row)
              const auto stayType = value(found.value(0), "masterBaseType").toString();
              if (stayType == u"D" || stayType == u"H")
                  openStay(Num(value(found[0], "masterId").toDouble()),
-                          stayType == u"H" ? StayScreenChoice::History : StayScreenChoice::Any,
+                          stayType == u"H" ? StayScreenChoice::History : StayScreenChoice::Automatic,
                           StaticConst::MASTER_STEP6);
          }});
 }
@@ -60,7 +60,7 @@ ProfileStays::ProfileStays(const char *fromCondition, const char *untilCondition
                       {"end_date",
                        new DateField,
                        untilCondition,
-                       {.rangeBegin = {.field = fromCondition, .limitsBothFields = true}}}},
+                       {.rangeBegin = {.field = fromCondition, .disablesDaysAfterEnd = true}}}},
            .loadsWhenOpened = true,
            .summaries = {
                {"profile_room_revenue",

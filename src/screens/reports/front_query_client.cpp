@@ -148,10 +148,10 @@ QWidget *FrontQueryClient::createOutletPage()
                      "dateBegin",
                      {},
                      [] { return DateUtils::bizDate.value().addDays(-1); }},
-                    {nullptr, isRangeBox, "isRange", {.sharesCaption = true}},
-                    {nullptr, lastDayField, "dateEnd", {.locks = {"one day"}, .sharesCaption = true}},
-                    {"front_query_charge_from", new AmountFilter, "feeBegin"},
-                    {"to", new AmountFilter, "feeEnd", {.sharesCaption = true}},
+                    {nullptr, isRangeBox, "isRange", {.isBesidePreviousField = true}},
+                    {nullptr, lastDayField, "dateEnd", {.lockReasons = {"one day"}, .isBesidePreviousField = true}},
+                    {"front_query_charge_from", new OptionalAmountInput, "feeBegin"},
+                    {"to", new OptionalAmountInput, "feeEnd", {.isBesidePreviousField = true}},
                     {"bill_nono_vy_bill_list", new QLineEdit, "menuNo"}},
          .countText = "bills_counted",
          .summaries = {createFeeTotal("front_query_paid"), createFeeTotal("front_query_charged")}});
@@ -215,7 +215,7 @@ void FrontQueryClient::searchFolioLines(const QVariantMap &conditions)
     AccountDto totalsQuery;
     totalsQuery.accnt = FolioQuery::folioSumsSql(conditions);
     AccountSubFacadeService::listByCode(totalsQuery, {},
-                                        {contextWhileOpen(), latestTotals([this](const QVariantList &rows) {
+                                        {contextWhileOpen(), latestTotalsRequest([this](const QVariantList &rows) {
                                              showFolioTotals(rows.value(0, QVariantList{0}).toList());
                                          })});
 }
@@ -235,7 +235,7 @@ void FrontQueryClient::openStayOfLine(const QVariant &line)
     const Num stayId = value(line, "masterId").toDouble();
     if (stayId.orZero() <= 0)
         return;
-    openStay(stayId, fieldText(line, "his") == u"T" ? StayScreenChoice::History : StayScreenChoice::Any);
+    openStay(stayId, fieldText(line, "his") == u"T" ? StayScreenChoice::History : StayScreenChoice::Automatic);
 }
 
 // Opens the window that shows to which account the dish was charged.

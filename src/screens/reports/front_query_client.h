@@ -34,7 +34,7 @@ private:
     ListView *dg;
     QLabel *lblTotal;
     QVariantList folioTotals; // number, charges and payments of all lines that match the query
-    StaleReplyFilter latestTotals;
+    StaleReplyFilter latestTotalsRequest;
 
     SuggestDataInput *outletInput;
     ListView *posDg;

@@ -131,7 +131,7 @@ ParamDialogSpec promptSpec(const ReportParams &data)
     return spec;
 }
 
-ParamDialogSpec remoteSpec(const ReportParams &data)
+ParamDialogSpec externalReportSpec(const ReportParams &data)
 {
     const auto remoteSettings = std::make_shared<QVariantMap>();
     ParamDialogSpec spec{.params = {hotelParam("hotelId", "hotel_colon", "activeHotelIdList"),
@@ -265,50 +265,50 @@ ParamDialogSpec cardProductionSpec(const ReportParams &)
     ParamField cardSourceParam{.key = "CARD_SRC",
                                .caption = "create_card_source_colon",
                                .createControl = [] { return new CodeBaseInput("card_src"); },
-                               .descriptionKey = "CARD_SRC_DES"};
-    return {
-        .params = {{.key = "BEGIN_DATE",
-                    .caption = "begin_date",
-                    .createControl = [] { return new DateField; },
-                    .initialValue = [=] { return DateUtils::getFisrtDayOfMonth(today); }},
-                   {.key = "END_DATE",
-                    .caption = "time_end_colon",
-                    .createControl = [] { return new DateField; },
-                    .initialValue = [=] { return today; },
-                    .toReportValue = endOfDay,
-                    .rules = dateRangeRules("BEGIN_DATE", 89, "date_interval_large_error")},
-                   codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f"),
-                   cardLevelParam,
-                   textParam("CARD_NO", "vip_no_colon"),
-                   cardSourceParam,
-                   codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CurrentHotel,
-                             "b.sta = 'I'"),
-                   withFallback(codeParam("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), "-1"),
-                   codeParam("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
-                   codeParam("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
-                   codeParam("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
-                   withFallback(
-                       choiceParam("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr", -1, "CHANNEL_DES"), -1)},
-        .title = "set_report_condition",
-        .fieldsPerLine = 2,
-        .onOpened = [=](FormDialog *dialog) {
-            auto *fields = dialog->fields;
-            auto *cardLevelInput = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
-            QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
-                if (name != "CARD_TYPE")
-                    return;
-                *selectedCardType = fields->text("CARD_TYPE");
-                cardLevelInput->invalidateSuggestDatas();
-                // Another card type has other levels, so its first level is selected.
-                if (selectedCardType->isEmpty())
-                    fields->set("CARD_LEVEL", {});
-                else if (!fields->text("CARD_LEVEL").isEmpty())
-                    fetchLevelsOfCardType({dialog, [=](const SuggestDatas &available) {
-                                               fields->set("CARD_LEVEL",
-                                                           value(available.rows.value(0), "code").toString());
-                                           }});
-            });
-        }};
+                               .descriptionParamKey = "CARD_SRC_DES"};
+    return {.params = {{.key = "BEGIN_DATE",
+                        .caption = "begin_date",
+                        .createControl = [] { return new DateField; },
+                        .initialValue = [=] { return DateUtils::getFisrtDayOfMonth(today); }},
+                       {.key = "END_DATE",
+                        .caption = "time_end_colon",
+                        .createControl = [] { return new DateField; },
+                        .initialValue = [=] { return today; },
+                        .toReportValue = endOfDay,
+                        .rules = dateRangeRules("BEGIN_DATE", 89, "date_interval_large_error")},
+                       codeParam("CARD_TYPE", "vip_plan_colon", "card_type_f"),
+                       cardLevelParam,
+                       textParam("CARD_NO", "vip_no_colon"),
+                       cardSourceParam,
+                       codeParam("CARD_SALE", "salesman_colon", "list_salesman_f", "CARD_SALE_DES", CurrentHotel,
+                                 "b.sta = 'I'"),
+                       withFallback(codeParam("CARD_ISS", "hotel_colon", "activeHotelList", "CARD_ISS_DES"), "-1"),
+                       codeParam("RATECODE", "room_rate_code_colon", "ratecodeGroupHelp", "RATECODE_DES"),
+                       codeParam("MARKET", "market_code_colon", "marketCodeWithFlag", "MARKET_DES"),
+                       codeParam("SRC", "sourse_code_colon", "src_code_f", "SRC_DES"),
+                       withFallback(languageListParam("SALE_CHANNEL", "reserve_channel_colon", "resve_type_arr", -1,
+                                                      "CHANNEL_DES"),
+                                    -1)},
+            .title = "set_report_condition",
+            .fieldsPerLine = 2,
+            .onOpened = [=](FormDialog *dialog) {
+                auto *fields = dialog->fields;
+                auto *cardLevelInput = qobject_cast<SuggestDataInput *>(fields->control("CARD_LEVEL"));
+                QObject::connect(fields, &FieldTable::edited, dialog, [=](const QByteArray &name) {
+                    if (name != "CARD_TYPE")
+                        return;
+                    *selectedCardType = fields->text("CARD_TYPE");
+                    cardLevelInput->invalidateSuggestDatas();
+                    // Another card type has other levels, so its first level is selected.
+                    if (selectedCardType->isEmpty())
+                        fields->set("CARD_LEVEL", {});
+                    else if (!fields->text("CARD_LEVEL").isEmpty())
+                        fetchLevelsOfCardType({dialog, [=](const SuggestDatas &available) {
+                                                   fields->set("CARD_LEVEL",
+                                                               value(available.rows.value(0), "code").toString());
+                                               }});
+                });
+            }};
 }
 
 } // namespace Params

@@ -28,12 +28,12 @@ static QVariantMap collectReportValues(const ParamDialogSpec &spec, const FieldT
             continue;
         }
         const auto value = toReportParameter(fields.value(param.key));
-        if (param.descriptionKey) {
+        if (param.descriptionParamKey) {
             auto selectedCodeName = qobject_cast<const SuggestDataInput *>(fields.control(param.key))->translate();
             if (selectedCodeName.isEmpty() && param.initialDescription && !value.toString().isEmpty() &&
                 value == param.initialValue())
                 selectedCodeName = param.initialDescription();
-            values[QLatin1String(param.descriptionKey)] = toReportParameter(selectedCodeName);
+            values[QLatin1String(param.descriptionParamKey)] = toReportParameter(selectedCodeName);
         }
         const auto reportValue = param.toReportValue ? param.toReportValue(value) : value;
         if (!key.startsWith(u'_') && !(param.omitsIfEmpty && !StringUtils::isNotEmpty(reportValue.toString())))

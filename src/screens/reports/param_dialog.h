@@ -12,7 +12,7 @@ struct ParamField
     std::function<QVariant()> initialValue{};
     std::function<QVariant(const QVariant &value)> toReportValue{}; // converts the value for the report
     FieldRules rules{};
-    const char *descriptionKey = nullptr;          // another parameter, which receives the selected code's description
+    const char *descriptionParamKey = nullptr;     // another parameter, which receives the selected code's description
     std::function<QString()> initialDescription{}; // description that is sent until the codes have loaded
     bool omitsIfEmpty = false;                     // if the value is empty, the parameter isn't sent
 };

@@ -30,7 +30,7 @@ FieldRules showIfFieldEquals(const char *field, const char *value, bool isEqual 
 // Returns the fields for either a free period or a whole month. addMonthOfPeriod() converts the month to a period.
 QList<ParamField> createPeriodParams(const QList<ParamField> &additionalParams = {})
 {
-    return QList<ParamField>{choiceParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
+    return QList<ParamField>{languageListParam("_analysis", "analyze_type_colon", "analyse_arr", 0),
                              withRules(dateParam("BEGIN_DATE", "begin_date"), showIfFieldEquals("_analysis", "R")),
                              withRules(dateParam("END_DATE", "end_date"), showIfFieldEquals("_analysis", "R")),
                              withRules(dateParam("_month", "month_colon"),
@@ -82,7 +82,7 @@ QList<ParamField> createCompanyParams(const QList<ParamField> &dates, bool inclu
         kindChoices << std::pair(profile.kind, profile.name);
     if (includesGroups)
         kindChoices << std::pair("G", "group");
-    QList<ParamField> params{optionParam("M_CMS_CODE", "type_colon", kindChoices)};
+    QList<ParamField> params{choiceBoxParam("M_CMS_CODE", "type_colon", kindChoices)};
     for (const auto &profile : profileKinds) {
         static const RateKind searchRateKinds[] = {{.categoryFlag = 'C', .optionSuffix = 0, .profileType = 'C'},
                                                    {.categoryFlag = 'A', .optionSuffix = 0, .profileType = 'A'},
@@ -142,11 +142,11 @@ ParamDialogSpec createComparisonPeriodSpec(const char *types, int type)
 {
     return {.params =
                 {withRules(dateParam("beginDate", "biz_date_colon", -1), {.check = required("card_select_dateBegin")}),
-                 optionParam(
+                 choiceBoxParam(
                      "_mode", "date_mode_colon",
                      {{"day", "day"}, {"week", "week"}, {"month", "month"}, {"year", "year"}, {"interval", "section"}}),
                  withRules(dateParam("endDate", "end_date", -1), showIfFieldEquals("_mode", "interval")),
-                 choiceParam("repType", "analyze_type_colon", types, type)},
+                 languageListParam("repType", "analyze_type_colon", types, type)},
             .completeValues = [](const FieldTable &fields, QVariantMap values, const Callback<QVariantMap> &ready) {
                 const auto periodMode = fields.text("_mode");
                 const auto selectedDay = values["beginDate"].toDateTime();
@@ -233,7 +233,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
             .initialValue = [] { return DateUtils::localTime(); }}}}},
         {"EditBwtweenReportDialog",
          {{dateParam("BIZ_DATE_START", "biz_date_colon", -1),
-           withRules(dateParam("BIZ_DATE_END", ""), {.sharesCaption = true})}}},
+           withRules(dateParam("BIZ_DATE_END", ""), {.isBesidePreviousField = true})}}},
         {"EditCuiKaunDialog",
          {{{.key = "ROOM_DAY",
             .caption = "room_charge_days",
@@ -246,7 +246,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditeRoomRateWnd", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
         {"EditExpArrDialog", {{dateParam("arrdate", "choose_date_colon")}}},
         {"EditExpBetweenDialog", {{dateParam("begindate", "begin_date", -1), dateParam("enddate", "end_date")}}},
-        {"EditMonthDialog", {{maskedParam("MONTH", "choose_month_colon", "YYYY-MM")}, "choose_month"}},
+        {"EditMonthDialog", {{formattedDateParam("MONTH", "choose_month_colon", "YYYY-MM")}, "choose_month"}},
         {"EditReceiptDialog",
          {{withFallback(textParam("BILL_NO_S", "invoice_no_star_colon"), "0"),
            withFallback(textParam("BILL_NO_E", "invoice_no_end_colon"), "ZZZZZZZZZZZ")}}},
@@ -254,7 +254,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditRoomAccounttReportDialog", {{dateParam("BIZ_DATE", "biz_date_colon", -1)}}},
         {"EditRoomDayUseDialog", {{dateParam("BEGIN_DATE", "begin_date", -1), dateParam("END_DATE", "end_date")}}},
         {"EditRsvNoForm", {{textParam("RSV_NO", "res_mark_colon")}}},
-        {"EditYearDialog", {{maskedParam("YEAR", "choose_year_colon", "YYYY")}, "choose_year"}},
+        {"EditYearDialog", {{formattedDateParam("YEAR", "choose_year_colon", "YYYY")}, "choose_year"}},
 
         // Dialogs that ask for a shift or a user.
         {"EditBetweenShuDialog",
@@ -270,7 +270,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
           "cashier_inAccount_collect"}},
         {"EditGuestTypeForm",
          {{dateParam("BIZ_DATE", "biz_date_colon"),
-           sendAllAsEmpty(choiceParam("GUESTTYPE", "guest_type_colon", "guest_type_ary")),
+           sendAllAsEmpty(languageListParam("GUESTTYPE", "guest_type_colon", "guest_type_ary")),
            constantParam("selUserName", currentUserName)}}},
         {"EditPaySumtReportDialog",
          {{dateParam("BIZ_DATE", "biz_date_colon", -1), userParam("USER_CODE", "user", "USER_NAME", CurrentHotel),
@@ -289,7 +289,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            constantParam("selUserName", currentUserName)}}},
         {"EditUserBizDateRangeForm",
          {{dateParam("START_BIZ_DATE", "biz_date_colon", -1),
-           withRules(dateParam("END_BIZ_DATE", ""), {.sharesCaption = true}),
+           withRules(dateParam("END_BIZ_DATE", ""), {.isBesidePreviousField = true}),
            userParam("USER_CODE", "user", nullptr, AllHotels, true),
            shiftParam("CASHIER", "classes_colon", "all_classes", ZeroValue)}}},
 
@@ -391,23 +391,23 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
          {{omitIfEmpty(profileParam("ACCNT", "accnt_gridColumn")),
            dateWithoutTime(dateParam("DATE_BEGIN", "time_begin_colon", -1)),
            dateWithoutTime(dateParam("DATE_END", "time_end_colon")),
-           omitIfEmpty(sendAllAsEmpty(choiceParam("STA", "record_sta_colon", "sta_ary"))),
-           omitIfEmpty(choiceParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
+           omitIfEmpty(sendAllAsEmpty(languageListParam("STA", "record_sta_colon", "sta_ary"))),
+           omitIfEmpty(languageListParam("IS_AUTO", "self_motion_or_handwork", "handel_type_ary")),
            omitIfEmpty(textParam("PAY_USER", "pay_user_colon")), omitIfEmpty(textParam("PAY_NO", "pay_no_colon"))}}},
         {"EditCmsListInputDialog3",
          {{omitIfEmpty(profileParam("BELONG_ID", "rake_back_company_colon")),
            dateWithoutTime(dateParam("PAY_DATE_BEGIN", "pay_time_colon", FirstOfMonth)),
-           withRules(dateWithoutTime(dateParam("PAY_DATE_END", "")), {.sharesCaption = true}),
+           withRules(dateWithoutTime(dateParam("PAY_DATE_END", "")), {.isBesidePreviousField = true}),
            omitIfEmpty(textParam("PAY_USER", "pay_people_colon")), omitIfEmpty(textParam("PAY_NO", "ta_code_colon"))}}},
         {"EditCompanyInputDialog",
          {.params = createCompanyParams(
               {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon")}),
           .completeValues = addCompanyName}},
         {"EditCompanyInputAreaDialog",
-         {.params = createCompanyParams({dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth),
-                                         dateParam("M_END_DATE", "time_end_colon"),
-                                         dateParam("C_START_DATE", "qod_createdate", NoDay),
-                                         withRules(dateParam("C_END_DATE", "", NoDay), {.sharesCaption = true})}),
+         {.params = createCompanyParams(
+              {dateParam("M_START_DATE", "time_begin_colon", FirstOfMonth), dateParam("M_END_DATE", "time_end_colon"),
+               dateParam("C_START_DATE", "qod_createdate", NoDay),
+               withRules(dateParam("C_END_DATE", "", NoDay), {.isBesidePreviousField = true})}),
           .completeValues = addCompanyName}},
         {"EditCompanyInputDialogGroup",
          {.params = createCompanyParams(
@@ -426,11 +426,11 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         // Dialogs for reports with the figures of a day.
         {"EditJieDaiReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
-                     optionParam("DMY", "report_sign", periodLengths.mid(0, 2))},
+                     choiceBoxParam("DMY", "report_sign", periodLengths.mid(0, 2))},
           .completeValues = fetchAndAddFigures}},
         {"EditTrailBanlancetReportDialog",
          {.params = {dateParam("BIZ_DATE", "biz_date_colon", -1),
-                     optionParam("DMY", "report_sign_colon", periodLengths)},
+                     choiceBoxParam("DMY", "report_sign_colon", periodLengths)},
           .completeValues =
               [](const FieldTable &, QVariantMap values, const Callback<QVariantMap> &ready) {
                   for (const auto &[letter, name] : periodLengths)
@@ -445,7 +445,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
         {"EditRepRevenueTypeDialog",
          {.params = {withRules(dateParam("bizDate", "biz_date_colon", -1),
                                {.check = required("card_select_dateBegin")}),
-                     choiceParam("repType", "analyze_type_colon", "rep_types_ary", 0)},
+                     languageListParam("repType", "analyze_type_colon", "rep_types_ary", 0)},
           .completeValues = addComparisonDates}},
 
         // Dialogs for reports about rooms.
@@ -455,8 +455,8 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
            createRoomFilterParam("VARO_FLOOR", "floor_colon", "room_floor"),
            createRoomFilterParam("VARO_BUILDING", "building", "building")}}},
         {"EditRoomOutOfOrderServiceDialog",
-         {.params = {optionParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
-                     optionParam("type", "report_sign_colon", blockedRoomStates),
+         {.params = {choiceBoxParam("_source", "data_source", {{"current", "now"}, {"history", "section"}}),
+                     choiceBoxParam("type", "report_sign_colon", blockedRoomStates),
                      withRules(dateParam(blockedPeriodKeys[0], "begin_date"), showIfFieldEquals("_source", "history")),
                      withRules(dateParam(blockedPeriodKeys[1], "end_date"), showIfFieldEquals("_source", "history")),
                      withRules(dateParam(blockedPeriodKeys[2], "include_begin_date_colon"),
@@ -478,7 +478,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
             .createControl = dateParam("", "").createControl,
             .initialValue = dateParam("", "").initialValue,
             .toReportValue = dateTimeText},
-           choiceParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1, "SUS_TYPE_STR")},
+           languageListParam("SUS_TYPE", "account_s_type_colon", "language_type_ary", 1, "SUS_TYPE_STR")},
           conditionsTitle}},
     };
     return paramDialogSpecs;
@@ -487,7 +487,7 @@ const QHash<QString, ParamDialogSpec> &paramDialogSpecs()
 // Dialogs that depend on the report's definition, or whose fields depend on each other.
 constexpr std::pair<const char *, ParamDialogSpec (*)(const ReportParams &data)> generatedSpecFunctions[] = {
     {"EditParamDialog", promptSpec},
-    {"EditRemoteDialog", remoteSpec},
+    {"EditRemoteDialog", externalReportSpec},
     {"EditAccountCashier", closedShiftSpec},
     {"EditCardProductionRep", cardProductionSpec}};
 

@@ -42,7 +42,7 @@ ParamField dateTimeParam(const char *key, const char *caption, int initialDay, b
     return param;
 }
 
-ParamField maskedParam(const char *key, const char *caption, const char *mask)
+ParamField formattedDateParam(const char *key, const char *caption, const char *mask)
 {
     return {.key = key,
             .caption = caption,
@@ -93,7 +93,7 @@ ParamField codeParam(const char *key, const char *caption, const char *list, con
                     return new SuggestDataInput(SuggestCodeDescript.acceptingUnlisted(),
                                                 codeListSource(list, scope, condition));
                 },
-            .descriptionKey = nameKey};
+            .descriptionParamKey = nameKey};
 }
 
 ParamField profileParam(const char *key, const char *caption)
@@ -120,18 +120,18 @@ static QVariantList createChoiceRows(const char *listText)
     return rows;
 }
 
-ParamField choiceParam(const char *key, const char *caption, const char *listText, int initialIndex,
-                       const char *nameKey)
+ParamField languageListParam(const char *key, const char *caption, const char *listText, int initialIndex,
+                             const char *nameKey)
 {
     return {.key = key,
             .caption = caption,
             .createControl =
                 [=] { return new SuggestDataInput(SuggestCodeLabel, [=] { return createChoiceRows(listText); }); },
             .initialValue = [=] { return value(createChoiceRows(listText).value(initialIndex), "code"); },
-            .descriptionKey = nameKey};
+            .descriptionParamKey = nameKey};
 }
 
-ParamField optionParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices)
+ParamField choiceBoxParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices)
 {
     return {.key = key,
             .caption = caption,
@@ -148,7 +148,7 @@ ParamField userParam(const char *key, const char *caption, const char *nameKey, 
                              return new SuggestDataInput(SuggestUserList.acceptingUnlisted(),
                                                          codeListSource("list_user_f", scope));
                          },
-                     .descriptionKey = nameKey};
+                     .descriptionParamKey = nameKey};
     if (isCurrentUser) {
         param.initialValue = [] { return UserManager::getUserCode(); };
         param.initialDescription = UserManager::getUserName;
@@ -210,7 +210,7 @@ ParamField hotelParam(const char *key, const char *caption, const char *list, co
                        : sendsHotelCode      ? UserManager::getHotelCode()
                                              : UserManager::getHotelId().toString();
             },
-        .descriptionKey = nameKey,
+        .descriptionParamKey = nameKey,
         .initialDescription =
             [] {
                 return LanguageUtil::isChinese() ? UserManager::getHotelDescript() : UserManager::getHotelDescriptEn();

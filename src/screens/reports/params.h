@@ -11,7 +11,7 @@ enum { FirstOfMonth = 1000, NoDay };
 ParamField dateParam(const char *key, const char *caption, int initialDay = 0);
 // The initial time is midnight or, with `isEndOfDay`, the end of the day.
 ParamField dateTimeParam(const char *key, const char *caption, int initialDay, bool isEndOfDay = false);
-ParamField maskedParam(const char *key, const char *caption, const char *mask);
+ParamField formattedDateParam(const char *key, const char *caption, const char *mask);
 ParamField textParam(const char *key, const char *caption);
 ParamField numberParam(const char *key, const char *caption, int initialNumber = 1);
 ParamField constantParam(const char *key, std::function<QVariant()> value);
@@ -25,10 +25,10 @@ ParamField codeParam(const char *key, const char *caption, const char *list, con
 ParamField profileParam(const char *key, const char *caption);
 // `listText` is the key of a language text that contains the choices, as rows with `code` and with `label` or
 // `descript`. `initialIndex` is the index of the preselected row.
-ParamField choiceParam(const char *key, const char *caption, const char *listText, int initialIndex = -1,
-                       const char *nameKey = nullptr);
+ParamField languageListParam(const char *key, const char *caption, const char *listText, int initialIndex = -1,
+                             const char *nameKey = nullptr);
 // A fixed set of choices, one of which is always selected.
-ParamField optionParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices);
+ParamField choiceBoxParam(const char *key, const char *caption, const QList<std::pair<QString, QString>> &choices);
 
 ParamField userParam(const char *key, const char *caption, const char *nameKey, ListScope scope,
                      bool isCurrentUser = false);

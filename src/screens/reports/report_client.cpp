@@ -86,7 +86,7 @@ void fetchReportDefinition(const QVariant &row, std::function<void(const ReportC
                           }});
 }
 
-ActionText<QVariant> refuseWithoutPermission(const char *right, const char *refusal)
+ActionText<QVariant> createPermissionRefusal(const char *right, const char *refusal)
 {
     return [=](const QVariant &) { return QString(UserManager::checkAuth(right) == u"1" ? "" : refusal); };
 }
@@ -140,13 +140,13 @@ ReportClient::ReportClient()
           .call = [this](const QVariant &row, const CompletionHandler &done) { copyReport(row, done); }},
          {.caption = "add_label",
           .icon = "add",
-          .refusalReason = refuseWithoutPermission("rep!a", "no_new_report_lim"),
+          .refusalReason = createPermissionRefusal("rep!a", "no_new_report_lim"),
           .call = [this](const QVariant &,
                          const CompletionHandler &done) { editReport(newHotelRecord<ReportCenter>(), done); }},
          {.caption = "modify_label",
           .icon = "edit",
           .isEnabled = &QVariant::isValid,
-          .refusalReason = refuseWithoutPermission("rep!m", "no_modify_report_lim"),
+          .refusalReason = createPermissionRefusal("rep!m", "no_modify_report_lim"),
           .call =
               [this](const QVariant &row, const CompletionHandler &done) {
                   fetchReportDefinition(row, [this, done](const ReportCenter &report) { editReport(report, done); });
@@ -154,7 +154,7 @@ ReportClient::ReportClient()
          {.caption = "delete_label",
           .icon = "delete",
           .isEnabled = &QVariant::isValid,
-          .refusalReason = refuseWithoutPermission("rep!d", "no_delete_report_lim"),
+          .refusalReason = createPermissionRefusal("rep!d", "no_delete_report_lim"),
           .question = "ok_want_delete_report",
           .call = deleteReportEntry},
          {.caption = "report_file_save",
@@ -168,7 +168,7 @@ ReportClient::ReportClient()
           .isInMoreMenu = true},
          {.caption = "report_file_read",
           .icon = "upload",
-          .refusalReason = refuseWithoutPermission("rep!a", "no_new_report_lim"),
+          .refusalReason = createPermissionRefusal("rep!a", "no_new_report_lim"),
           .call =
               [this](const QVariant &, const CompletionHandler &done) {
                   ReportUtil::parseReport(this,
@@ -189,11 +189,11 @@ ReportClient::ReportClient()
     searchText->setMinimumWidth(Theme::size(180)); // if there are many categories, their tabs are shortened instead
     tabs->setMinimumWidth(Theme::size(180));
     connect(searchText, &QLineEdit::textChanged, this, [this] {
-        reportList->updateRows();
+        reportList->updateVisibleRows();
         reportList->grid->selectRow(0);
     });
     connect(searchText, &QLineEdit::returnPressed, this, [this] { actions->run("run"); });
-    connect(tabs, &ButtonBar::changed, reportList, &ListView::updateRows);
+    connect(tabs, &ButtonBar::changed, reportList, &ListView::updateVisibleRows);
     connect(tabs, &ButtonBar::pressed, this, [this] { searchText->setFocus(Qt::OtherFocusReason); });
     connect(reportList, &ListView::rowsChanged, this, [this] {
         if (!reportList->grid->selectedItem().isValid() && reportList->grid->model()->rowCount() > 0)
@@ -216,7 +216,7 @@ void ReportClient::refresh()
     ReportFacadeService::getReportCategoryList({this, [this](const QList<ReportCategory> &found) {
                                                     reportCategories = found;
                                                     showCategoryTabs();
-                                                    reportList->updateRows();
+                                                    reportList->updateVisibleRows();
                                                     if (!found.isEmpty())
                                                         return;
                                                     reportList->clear();

@@ -102,7 +102,7 @@ void previewByExpressReportId(Num entryId, const RunOptions &options)
 
 void exportReport(QWidget *parent, const ReportCenter &report)
 {
-    FileUtil::saveFile(parent, report.code.trimmed() + ".xml", writeDefinitionFile(report).toUtf8());
+    FileUtil::saveFileAs(parent, report.code.trimmed() + ".xml", definitionToXml(report).toUtf8());
 }
 
 void parseReport(QWidget *parent, const Callback<ReportCenter> &parsed)
@@ -113,7 +113,7 @@ void parseReport(QWidget *parent, const Callback<ReportCenter> &parsed)
          [parsed](const QString &path) {
              QFile file(path);
              const bool isFileOpen = file.open(QFile::ReadOnly);
-             if (const auto report = readDefinitionFile(file.readAll()); isFileOpen && report)
+             if (const auto report = definitionFromXml(file.readAll()); isFileOpen && report)
                  parsed(*report);
              else
                  TheAlert::show(Language::text("report_file_form_illeg"), Language::warningAlert());

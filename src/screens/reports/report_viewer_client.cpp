@@ -84,8 +84,8 @@ void ReportViewerClient::openFormatMenu()
     } formats[] = {
         {"report_as_pdf", "PDF", "pdf"}, {"report_as_excel", "EXCEL", "xls"}, {"report_as_word", "WORD", "doc"}};
     for (const auto &choice : formats)
-        buttons->addWidget(
-            formatMenu->makeActionButton(choice.text, [this, choice] { exportAs(choice.format, choice.suffix); }));
+        buttons->addWidget(formatMenu->makeClosingActionButton(
+            choice.text, [this, choice] { exportAs(choice.format, choice.suffix); }));
     buttons.attachTo(formatMenu->content());
     formatMenu->arrowStyle = "top";
     formatMenu->open(exportBtn);
@@ -99,7 +99,7 @@ void ReportViewerClient::exportAs(const QString &format, const QString &suffix)
         {this, [this, name = displayedRequest.reportDescript + u'.' + suffix](ROResult file) {
              CompressedUtil::tryDecompressROResult(file);
              if (const auto content = file.result.toByteArray(); !content.isEmpty())
-                 FileUtil::saveFile(this, name, content);
+                 FileUtil::saveFileAs(this, name, content);
              else
                  TheAlert::show(Language::text("data_exception_quit"));
          }});

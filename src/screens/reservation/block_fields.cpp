@@ -39,7 +39,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
     const auto fetchRoomTypes = [this](const SuggestCallback &answer) {
         RateQueryDto query;
         query.arr = currentBlock().rsvArrDate;
-        query.dateDayCount = this->pricing.pricedFields().stayTime().nights();
+        query.dateDayCount = this->pricing.pricedFields().stayPeriod().nights();
         query.roomCount = 0; // lists all types, regardless of how many rooms are needed
         FRoomFacadeService::rateQuery({}, {}, query, {this, [this, answer](const QVariantList &types) {
                                                           answer(types);
@@ -58,7 +58,7 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
                                                                         currentBlock().rmtype = currentBlock().upRmtype;
                                                                         currentBlock().upRmtype = "";
                                                                         setPageValues();
-                                                                        applySelection();
+                                                                        applyEdits();
                                                                     }});
     });
     setStyleClass(cancelUpgrade, "link");
@@ -68,41 +68,42 @@ BlockFields::BlockFields(QObject *owner, ShownStay &stay, Pricing &pricing, cons
         {"rsvArrDate",
          "arriving_colon",
          arrDF,
-         {.locks = {"arrival", "arranged", "market"}, .onEdited = [this] { handleArrivalEdited(); }}},
-        {"", "inlive_days_colon", livedayNum, {.locks = {"departure", "arranged"}}},
+         {.lockReasons = {"arrival", "arranged", "market"}, .onEdited = [this] { handleArrivalEdited(); }}},
+        {"", "inlive_days_colon", livedayNum, {.lockReasons = {"departure", "arranged"}}},
         {"rsvDepDate",
          "leaving_colon",
          leaveDate,
-         {.locks = {"departure"}, .onEdited = [this] { handleDepartureEdited(); }}},
+         {.lockReasons = {"departure"}, .onEdited = [this] { handleDepartureEdited(); }}},
         {"upRmtype", "house_uptype_colon", upRmtypeInput, {.wide = true, .isShown = isUpgrade}},
-        {"", "", cancelUpgrade, {.isShown = isUpgrade, .sharesCaption = true}},
+        {"", "", cancelUpgrade, {.isShown = isUpgrade, .isBesidePreviousField = true}},
         {"rmtype",
          "room_type_colon",
          rmtypeInput,
-         {.locks = {"all", "arranged", "board"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
-        {"", "resrv_rooms_colon", rmnumNs, {.locks = {"all", "market", "board"}}}};
+         {.lockReasons = {"all", "arranged", "board"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
+        {"", "resrv_rooms_colon", rmnumNs, {.lockReasons = {"all", "market", "board"}}}};
     fieldTable = new FieldTable(this, blockRows + additionalFields);
 
     connect(livedayNum, &QSpinBox::valueChanged, this, [this](int nights) {
         currentBlock().length = {.nights = nights};
-        auto days = this->pricing.pricedFields().stayTime();
+        auto days = this->pricing.pricedFields().stayPeriod();
         days.setNights(nights, this->stay.loadedRecord().masterBase.dep.time());
         showDates(days);
-        applySelection();
+        applyEdits();
     });
     // If the user types the value that the field already shows, it still counts as the user's choice.
     connect(livedayNum->findChild<QLineEdit *>(), &QLineEdit::textEdited, this,
             [this](const QString &nights) { currentBlock().length = {.nights = livedayNum->valueFromText(nights)}; });
     connect(leaveDate->ddf->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, [this] {
-        currentBlock().length = {.selectedDeparture = this->pricing.pricedFields().stayTime().dep.date()};
+        currentBlock().length = {.selectedDeparture = this->pricing.pricedFields().stayPeriod().dep.date()};
     });
-    connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applySelection);
-    connect(&pricing, &Pricing::stayDatesChanged, this, [this] { showDates(this->pricing.pricedFields().stayTime()); });
+    connect(rmnumNs, &QSpinBox::valueChanged, this, &BlockFields::applyEdits);
+    connect(&pricing, &Pricing::stayDatesChanged, this,
+            [this] { showDates(this->pricing.pricedFields().stayPeriod()); });
 }
 
 void BlockFields::setPageValues()
 {
-    const auto days = pricing.pricedFields().stayTime();
+    const auto days = pricing.pricedFields().stayPeriod();
     const auto &defaultDeparture = stay.loadedRecord().masterBase.dep;
     // After midnight, but before the night audit, a new block begins with the next night by default. The user hasn't
     // chosen its departure, so the number of nights is kept when the user changes the arrival.
@@ -172,7 +173,7 @@ QWidget *BlockFields::inputOfRejectedField(QByteArrayView rejectedField) const
     return nullptr;
 }
 
-void BlockFields::applySelection()
+void BlockFields::applyEdits()
 {
     getPageValues();
     updateTotalsFromBlocks(*stay);
@@ -182,7 +183,7 @@ void BlockFields::applySelection()
 
 void BlockFields::handleArrivalEdited()
 {
-    auto days = pricing.pricedFields().stayTime();
+    auto days = pricing.pricedFields().stayPeriod();
     const auto arrival = arrDF->selectedDate();
     if (arrival < DateUtils::bizDate.value())
         return void(rejectField(arrDF->ddf, "inlive_datetime_not_g_now_datetime"));
@@ -197,13 +198,13 @@ void BlockFields::handleArrivalEdited()
         setArrivalTime(*stay, arrival.time());
     days.arr = arrival;
     showDates(days);
-    applySelection();
+    applyEdits();
 }
 
 void BlockFields::handleDepartureEdited()
 {
-    StayTime days{arrDF->selectedDate(), leaveDate->selectedDate()};
-    const auto previousDays = pricing.pricedFields().stayTime();
+    StayPeriod days{arrDF->selectedDate(), leaveDate->selectedDate()};
+    const auto previousDays = pricing.pricedFields().stayPeriod();
     if (days.dep.date() != previousDays.dep.date())
         currentBlock().length = {.selectedDeparture = days.dep.date()};
     if (previousDays.nights() == 0 && days.nights() > 0)
@@ -213,7 +214,7 @@ void BlockFields::handleDepartureEdited()
     showDates(days);
     if (days.dep.date() <= days.arr.date())
         rejectField(leaveDate->ddf, "outhotel_no_lg_inlivetime");
-    applySelection();
+    applyEdits();
 }
 
 RsvSrc &BlockFields::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
@@ -222,10 +223,10 @@ RsvSrc &BlockFields::currentBlock() { return stay->rsvSrcList[pricing.blockIndex
 void BlockFields::updateRoomTypeName()
 {
     if (rmtypeInput->translate().isEmpty() && rmtypeInput->text() == currentBlock().rmtype)
-        rmtypeInput->textInput->setTranslate(MivoUtil::translateToLocalLanguage("room_type", currentBlock().rmtype));
+        rmtypeInput->textInput->setDescription(MivoUtil::translateToLocalLanguage("room_type", currentBlock().rmtype));
 }
 
-void BlockFields::showDates(const StayTime &time)
+void BlockFields::showDates(const StayPeriod &time)
 {
     const QSignalBlocker nightsBlocker(livedayNum);
     fieldTable->set("rsvArrDate", time.arr);
@@ -244,7 +245,7 @@ void BlockFields::handleRoomTypeEdited()
                                    !previousRmtype.isEmpty() &&
                                    (isOptionOn("walkin", "rmno_upgrade_f") || stay->isOnlineCredit());
     if (!isUpgradePossible || previousRmtype == rmtypeInput->text())
-        return applySelection();
+        return applyEdits();
     rmtypeBeforeEdit = previousRmtype;
     upgradeState = UpgradePending;
     // The key press that ended the edit may also trigger a save. The save has to start first, so that it waits for the
@@ -263,7 +264,7 @@ void BlockFields::confirmUpgrade()
                                  currentBlock().upRmtype = isFree ? rmtypeBeforeEdit : QString();
                                  fieldTable->set("upRmtype", currentBlock().upRmtype);
                                  fieldTable->updateVisibility();
-                                 applySelection();
+                                 applyEdits();
                                  if (const auto save = std::exchange(pendingSave, {}))
                                      confirmUpgradeAndPrice(save);
                              }});
@@ -274,7 +275,7 @@ void BlockFields::confirmUpgrade()
         pendingSave = {};
         currentBlock().rmtype = rmtypeBeforeEdit; // a save may have written the new type to the block
         fieldTable->set("rmtype", rmtypeBeforeEdit);
-        applySelection();
+        applyEdits();
         rmtypeInput->setFocus(Qt::TabFocusReason);
     });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "screens/stay/record/shown_stay.h"
 #include "ui/forms/field_table.h"
 
@@ -9,7 +9,7 @@ class DateTimeField;
 class Pricing;
 class SuggestDataInput;
 struct RsvSrc;
-struct StayTime;
+struct StayPeriod;
 
 // The form fields for one block of a reservation: a number of rooms with the same type, dates and price. Edits the
 // block that `pricing` has loaded. The screens add `fieldTable` to their layouts.
@@ -33,7 +33,7 @@ public:
     QWidget *inputOfRejectedField(QByteArrayView rejectedField) const;
 
     // Writes the fields to the block, and fetches its price.
-    void applySelection();
+    void applyEdits();
     // If the user still has to decide about an upgrade of the room type, waits for the answer. Then calls `allowed` if
     // the rate code and the price are valid.
     void confirmUpgradeAndPrice(const Callback<> &allowed);
@@ -43,7 +43,7 @@ public:
 private:
     RsvSrc &currentBlock();
     void updateRoomTypeName();
-    void showDates(const StayTime &time);
+    void showDates(const StayPeriod &time);
     void handleArrivalEdited();
     void handleDepartureEdited();
     void handleRoomTypeEdited();

@@ -17,11 +17,11 @@
 
 namespace {
 
-constexpr const char *classCodes[] = {"F", "G", "L"};
+constexpr const char *stayClassCodes[] = {"F", "G", "L"};
 
 } // namespace
 
-ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
+BlocksStep::BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields)
     : StayStep(stay)
     , pricing(pricing)
     , fields(fields)
@@ -51,7 +51,7 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     connect(addResrvBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
-    connect(delResrvBtn, &QPushButton::clicked, this, &ResrvStep1::deleteBlock);
+    connect(delResrvBtn, &QPushButton::clicked, this, &BlocksStep::deleteBlock);
     // Updates the fields, because the guest step may have changed the arrival time.
     connect(&stay, &ShownStay::changed, this, [this] {
         if (!openFlag() && this->pricing.blockIndex() < this->stay->rsvSrcList.size())
@@ -59,20 +59,20 @@ ResrvStep1::ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields)
     });
     connect(rbgRsvClass, &ButtonBar::changed, this, [this](int index) {
         getPageValues();
-        const auto previousDays = this->pricing.pricedFields().stayTime();
-        this->pricing.chooseClass(classCodes[index]);
+        const auto previousDays = this->pricing.pricedFields().stayPeriod();
+        this->pricing.chooseStayClass(stayClassCodes[index]);
         // The class, such as a long stay, determines the number of nights. The number counts as the user's choice.
-        if (const auto days = this->pricing.pricedFields().stayTime(); days != previousDays)
+        if (const auto days = this->pricing.pricedFields().stayPeriod(); days != previousDays)
             currentBlock().length = {.nights = days.nights()};
         showCurrentBlock();
-        blockForm->applySelection();
+        blockForm->applyEdits();
     });
     connect(rbgRsvClass, &ButtonBar::pressed, this, [this] { blockForm->setFocus(); });
 }
 
-RsvSrc &ResrvStep1::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
+RsvSrc &BlocksStep::currentBlock() { return stay->rsvSrcList[pricing.blockIndex()]; }
 
-void ResrvStep1::setPageValues()
+void BlocksStep::setPageValues()
 {
     const bool isLong = pricing.rateKind().categoryFlag == '7';
     rbgRsvClass->setSelectedIndex(stay->masterBase.rsvClass == StayClass::GROUP ? 1
@@ -83,7 +83,7 @@ void ResrvStep1::setPageValues()
     fields->setPageValues();
 }
 
-void ResrvStep1::showCurrentBlock()
+void BlocksStep::showCurrentBlock()
 {
     QStringList blockNumbers;
     for (int i = 1; i <= stay->rsvSrcList.size(); ++i)
@@ -94,7 +94,7 @@ void ResrvStep1::showCurrentBlock()
     updateLocks();
 }
 
-void ResrvStep1::opened()
+void BlocksStep::opened()
 {
     stay->selectedStepName = stepName;
     const bool isLongStayOnly = stay->isNew() && isOptionOn("walkin", "room_long");
@@ -109,7 +109,7 @@ void ResrvStep1::opened()
 
 // Focuses the arrival. If the arrival can't be edited, focuses no other field: a date that the user types next would
 // end up in the field for the number of rooms or the time.
-bool ResrvStep1::setInitialFocus()
+bool BlocksStep::setInitialFocus()
 {
     if (blockForm->isArrivalEditable())
         blockForm->setFocus();
@@ -118,7 +118,7 @@ bool ResrvStep1::setInitialFocus()
     return true;
 }
 
-void ResrvStep1::updateLocks()
+void BlocksStep::updateLocks()
 {
     const StayFieldLocks locks(*stay);
     const bool isArranged = pricing.isBlockAssigned();
@@ -131,29 +131,29 @@ void ResrvStep1::updateLocks()
     rbgRsvClass->setEnabled(!locks.isRateLocked && !isArranged);
 }
 
-void ResrvStep1::getPageValues()
+void BlocksStep::getPageValues()
 {
     blockForm->getPageValues();
     fields->getPageValues();
 }
 
-int ResrvStep1::shownGuestOrBlockIndex() const { return pricing.blockIndex(); }
+int BlocksStep::shownGuestOrBlockIndex() const { return pricing.blockIndex(); }
 
-void ResrvStep1::showGuestOrBlock(int index)
+void BlocksStep::showGuestOrBlock(int index)
 {
     if (index != pricing.blockIndex() && index < stay->rsvSrcList.size())
         showBlock(index);
 }
 
-void ResrvStep1::showBlock(int index)
+void BlocksStep::showBlock(int index)
 {
     getPageValues();
-    pricing.loadRecord(stay.loadedRecord(), index);
+    pricing.setServerStay(stay.loadedRecord(), index);
     showCurrentBlock();
     fields->setPageValues();
 }
 
-void ResrvStep1::addBlock()
+void BlocksStep::addBlock()
 {
     if (!addResrvBtn->isEnabled())
         return;
@@ -169,11 +169,11 @@ void ResrvStep1::addBlock()
     blockForm->setFocus();
 }
 
-void ResrvStep1::deleteBlock()
+void BlocksStep::deleteBlock()
 {
     const int index = pricing.blockIndex();
     ::deleteBlock(stay, index, {contextWhileOpen(), [this, index] {
-                                    pricing.loadRecord(stay.loadedRecord(), qMax(0, index - 1));
+                                    pricing.setServerStay(stay.loadedRecord(), qMax(0, index - 1));
                                     updateTotalsFromBlocks(*stay);
                                     showCurrentBlock();
                                     fields->setPageValues();
@@ -181,13 +181,13 @@ void ResrvStep1::deleteBlock()
                                 }});
 }
 
-bool ResrvStep1::validateBlocks()
+bool BlocksStep::validateBlocks()
 {
     const std::pair<const char *, QWidget *> inputs[] = {{"ratecodeCategory", fields->codeInput("ratecodeCategory")},
                                                          {"company", fields->partners.companyInput},
                                                          {"memberNo", fields->partners.vipnoInput},
                                                          {"ratecode", fields->codeInput("ratecode")},
-                                                         {"realRate", fields->prices.todayprice},
+                                                         {"realRate", fields->priceFields.todayprice},
                                                          {"dscReason", fields->codeInput("dscReason")}};
     for (int i = 0; i < stay->rsvSrcList.size(); ++i) {
         const auto fault = validateBlock(*stay, i, stay.loadedRecord());
@@ -199,7 +199,7 @@ bool ResrvStep1::validateBlocks()
             showBlock(i);
         if (auto *input = blockForm->inputOfRejectedField(fault.field))
             return rejectField(input, fault.text);
-        if (!qstrcmp(fault.field, "realRate") && !fields->prices.todayprice->editable())
+        if (!qstrcmp(fault.field, "realRate") && !fields->priceFields.todayprice->editable())
             return rejectField(fields->codeInput("ratecode"), "house_price_no_define");
         for (const auto &[field, input] : inputs)
             if (!qstrcmp(field, fault.field))
@@ -208,34 +208,34 @@ bool ResrvStep1::validateBlocks()
     return true;
 }
 
-bool ResrvStep1::isAwaitingReply() const { return pricing.isRatecodePending(); }
+bool BlocksStep::isAwaitingReply() const { return pricing.isRatecodePending(); }
 
-bool ResrvStep1::validate()
+bool BlocksStep::validate()
 {
     return validateBlocks() && (pricing.isBlockAssigned() || validateForms({fields->rateFields}));
 }
 
-void ResrvStep1::runSaveChecks(const Callback<> &allowed)
+void BlocksStep::runSaveChecks(const Callback<> &allowed)
 {
     const int initialIndex = pricing.blockIndex();
     blockForm->confirmUpgradeAndPrice(
         {this, [this, initialIndex, allowed] { confirmBlocksFrom(0, initialIndex, allowed); }});
 }
 
-void ResrvStep1::confirmBlocksFrom(int index, int initialIndex, const Callback<> &allowed)
+void BlocksStep::confirmBlocksFrom(int index, int initialIndex, const Callback<> &allowed)
 {
     if (index == initialIndex)
         ++index;
     if (index < stay->rsvSrcList.size()) {
         // Shows each block while it is validated, so that the user sees errors at its fields.
-        pricing.loadRecord(stay.loadedRecord(), index);
+        pricing.setServerStay(stay.loadedRecord(), index);
         showCurrentBlock();
         fields->setPageValues();
         return blockForm->confirmUpgradeAndPrice(
             {this, [=, this] { confirmBlocksFrom(index + 1, initialIndex, allowed); }});
     }
     if (pricing.blockIndex() != initialIndex) {
-        pricing.loadRecord(stay.loadedRecord(), initialIndex);
+        pricing.setServerStay(stay.loadedRecord(), initialIndex);
         showCurrentBlock();
         fields->setPageValues();
     }

@@ -9,12 +9,12 @@ class QPushButton;
 class RateFields;
 
 // Edits the blocks of a reservation, one at a time. A block is a number of rooms with the same type, dates and price.
-class ResrvStep1 : public StayStep
+class BlocksStep : public StayStep
 {
     Q_OBJECT
 
 public:
-    ResrvStep1(ShownStay &stay, Pricing &pricing, RateFields *fields);
+    BlocksStep(ShownStay &stay, Pricing &pricing, RateFields *fields);
 
     void opened() override;
     void setPageValues() override;

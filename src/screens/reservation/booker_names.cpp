@@ -16,7 +16,7 @@
 
 // Whether the new text corrects a typing error in the former text. Completing the name or changing its capitals or
 // spaces counts as a correction, too.
-static bool isCorrection(const QString &text, const QString &former)
+static bool isTypoCorrection(const QString &text, const QString &former)
 {
     return text.simplified().startsWith(former.simplified(), Qt::CaseInsensitive) ||
            MasterUtil::differsByOneTypo(text, former);
@@ -60,17 +60,18 @@ QString BookerNames::mobileNumberError(const QVariant &number)
 
 void BookerNames::handleBookerEdited()
 {
-    if (copyBookerFieldToGuest(resrvName, guestName))
+    if (updateGuestFieldFromBooker(resrvName, guestName))
         fetchLatinName();
 }
 
-bool BookerNames::copyBookerFieldToGuest(const QLineEdit *booker, QLineEdit *guest)
+bool BookerNames::updateGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest)
 {
     const auto text = booker->text();
     auto &copiedBooker = copiedBookers[reservationKey(*stay)];
     auto &copiedText = guest == guestName ? copiedBooker.name : copiedBooker.mobile;
     const bool isGuestUnnamed = guest->text().isEmpty() || guest->text() == StaticConst::NoName;
-    const bool isCopyCorrected = !copiedText.isEmpty() && guest->text() == copiedText && isCorrection(text, copiedText);
+    const bool isCopyCorrected =
+        !copiedText.isEmpty() && guest->text() == copiedText && isTypoCorrection(text, copiedText);
     if (text.isEmpty() || !(isGuestUnnamed || isCopyCorrected))
         return false;
     copiedText = text;
@@ -97,7 +98,7 @@ void BookerNames::fetchLatinName()
     if (name.isEmpty())
         return setLatinName(QString());
     stay->masterGuest.name2 = ""; // removes the Latin form of the previous name
-    latinNameHold = fieldChangeToken(guestName);
+    latinNameHold = pendingChangeToken(guestName);
     latinNameTimeout.start(std::chrono::seconds(10));
     const ActionScope noAction(nullptr); // otherwise, the next save would wait for this request
     NameSplitUtil::splitName(name,
@@ -110,7 +111,7 @@ void BookerNames::clearFormerGuest(const QString &name)
         return;
     auto renamedStay = *stay;
     renamedStay.masterGuest.name = name;
-    if (MasterUtil::resetFormerGuest(renamedStay, lastNamedGuest))
+    if (MasterUtil::resetToDefaultsIfReplaced(renamedStay, lastNamedGuest))
         stay->masterGuest = renamedStay.masterGuest;
     lastNamedGuest = renamedStay;
 }
@@ -139,7 +140,7 @@ void BookerNames::confirmRename(const FMasterDto &guest, const FMasterDto &forme
 {
     auto withoutFormerData = guest;
     const auto &formerGuest = former.masterGuest;
-    if (!MasterUtil::resetFormerGuest(withoutFormerData, former) || !MasterUtil::isIdentified(formerGuest))
+    if (!MasterUtil::resetToDefaultsIfReplaced(withoutFormerData, former) || !MasterUtil::isIdentified(formerGuest))
         return renamed(withoutFormerData);
     TheAlert::show(
         LanguageUtil::getMessage(Language::text("guest_is_another"), guest.masterGuest.name, formerGuest.name),

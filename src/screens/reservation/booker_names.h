@@ -19,7 +19,7 @@ public:
     void handleBookerEdited();
     // Copies a value of the booker, such as the name, to the guest's field if this field is empty. Also copies later
     // corrections, until the user edits the guest's field. Returns whether the value was copied.
-    bool copyBookerFieldToGuest(const QLineEdit *booker, QLineEdit *guest);
+    bool updateGuestFieldFromBooker(const QLineEdit *booker, QLineEdit *guest);
     // Fetches the Latin form of the guest's new name.
     void fetchLatinName();
     // Removes the data of the previous guest if `name` is that of another person.

@@ -12,7 +12,7 @@ ResrvDetailClient::ResrvDetailClient()
     const std::pair<StaySummary *, const char *> titledSummaries[] = {{createBlocksSummary(stay), "res_detail_model"},
                                                                       {createBookerSummary(stay), "res_person"},
                                                                       {createSalesSummary(stay), "market"},
-                                                                      {createOtherSummary(stay), "details"},
+                                                                      {createActionsSummary(stay), "details"},
                                                                       {new StepReciveMoney(stay), "resrv_money"}};
     for (const auto &[summary, title] : titledSummaries) {
         summary->setTitle(title);

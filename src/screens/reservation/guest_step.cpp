@@ -13,7 +13,7 @@
 #include <QLabel>
 #include <QLineEdit>
 
-ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
+BookerStep::BookerStep(ShownStay &stay, BookerNames *booker)
     : StayStep(stay)
     , bookerNames(booker)
     , arrTime(new TimeField)
@@ -44,34 +44,35 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     const auto arrivalTimeError = [this](const QVariant &) {
         return nightArrivalError(this->stay->masterBase.arr, this->stay.loadedRecord());
     };
-    const FieldRules lockedRules{.locks = {"fixed"}};
-    const FieldRules holdTimeRules{.check = holdTimeError, .locks = {"fixed"}, .onEdited = [this] { getPageValues(); }};
-    const FieldRules groupRules{.locks = {"fixed"},
+    const FieldRules lockedRules{.lockReasons = {"fixed"}};
+    const FieldRules holdTimeRules{
+        .check = holdTimeError, .lockReasons = {"fixed"}, .onEdited = [this] { getPageValues(); }};
+    const FieldRules groupRules{.lockReasons = {"fixed"},
                                 .isShown = [this] { return this->stay->masterBase.rsvClass == StayClass::GROUP; }};
-    fields =
-        new FieldTable(this, {{"masterBase.rsvMan",
-                               "res_p_colon",
-                               bookerNames->resrvName,
-                               {.check = required("res_person_not_null", hasBooker),
-                                .locks = {"fixed"},
-                                .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
-                              {"masterGuest.name",
-                               "name_colon",
-                               bookerNames->guestName,
-                               {.check = required("name_not_null"),
-                                .locks = {"fixed"},
-                                .onEdited = [this] { bookerNames->fetchLatinName(); }}},
-                              {"masterGuest.mobile",
-                               "cellphone_colon",
-                               mobile,
-                               {.check = BookerNames::mobileNumberError, .locks = {"fixed"}}},
-                              {"masterGuest.phone", "phone_colon", phone, lockedRules},
-                              {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .locks = {"arrival"}}},
-                              {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeRules},
-                              {"", "", keepTimeDay, {.sharesCaption = true}},
-                              {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupRules},
-                              {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupRules},
-                              {"masterBase.remark", "remark", new QLineEdit, {.locks = {"all"}}}});
+    fields = new FieldTable(
+        this, {{"masterBase.rsvMan",
+                "res_p_colon",
+                bookerNames->resrvName,
+                {.check = required("res_person_not_null", hasBooker),
+                 .lockReasons = {"fixed"},
+                 .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
+               {"masterGuest.name",
+                "name_colon",
+                bookerNames->guestName,
+                {.check = required("name_not_null"),
+                 .lockReasons = {"fixed"},
+                 .onEdited = [this] { bookerNames->fetchLatinName(); }}},
+               {"masterGuest.mobile",
+                "cellphone_colon",
+                mobile,
+                {.check = BookerNames::mobileNumberError, .lockReasons = {"fixed"}}},
+               {"masterGuest.phone", "phone_colon", phone, lockedRules},
+               {"", "arr_time_gridColumn", arrTime, {.check = arrivalTimeError, .lockReasons = {"arrival"}}},
+               {"masterBase.cutoffDate", "resrv_hold_until_colon", keepTime, holdTimeRules},
+               {"", "", keepTimeDay, {.isBesidePreviousField = true}},
+               {"masterBase.groupCode", "resrv_group_code_colon", new QLineEdit, groupRules},
+               {"masterBase.groupManager", "resrv_group_manager_colon", new QLineEdit, groupRules},
+               {"masterBase.remark", "remark", new QLineEdit, {.lockReasons = {"all"}}}});
     auto form = fields->form(2);
     form->measures.maxHeaderWidth = 140;
     Column{form, stretch}.attachTo(this);
@@ -85,21 +86,21 @@ ResrvStep2::ResrvStep2(ShownStay &stay, BookerNames *booker)
     });
 }
 
-void ResrvStep2::setPageValues()
+void BookerStep::setPageValues()
 {
     fields->show(*stay);
     arrTime->setSelectedDate(stay->masterBase.arr);
     showHoldDay();
 }
 
-void ResrvStep2::showHoldDay()
+void BookerStep::showHoldDay()
 {
     const auto days = stay->masterBase.arr.date().daysTo(stay->masterBase.cutoffDate.date());
     keepTimeDay->setText(LanguageUtil::getMessage(Language::text("resrv_days_later"), QString::number(days)));
     keepTimeDay->setVisible(days > 0);
 }
 
-void ResrvStep2::opened()
+void BookerStep::opened()
 {
     stay->selectedStepName = stepName;
     const StayFieldLocks locks(*stay);
@@ -113,7 +114,7 @@ void ResrvStep2::opened()
     bookerNames->resrvName->selectAll();
 }
 
-void ResrvStep2::getPageValues()
+void BookerStep::getPageValues()
 {
     const auto previousArrival = stay->masterBase.arr, previousDeadline = stay->masterBase.cutoffDate;
     const auto previousMobile = stay->masterGuest.mobile;
@@ -142,4 +143,4 @@ void ResrvStep2::getPageValues()
         stay.notifyEdited(); // other steps show these times
 }
 
-bool ResrvStep2::validate() { return validateForms({fields}); }
+bool BookerStep::validate() { return validateForms({fields}); }

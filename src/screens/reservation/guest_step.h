@@ -8,12 +8,12 @@ class QLabel;
 class TimeField;
 
 // The fields for the booker and the guest of a reservation, and for the time until which the rooms are held.
-class ResrvStep2 : public StayStep
+class BookerStep : public StayStep
 {
     Q_OBJECT
 
 public:
-    ResrvStep2(ShownStay &stay, BookerNames *booker);
+    BookerStep(ShownStay &stay, BookerNames *booker);
 
     void opened() override;
     void setPageValues() override;

@@ -56,12 +56,12 @@ void recoverReservation(const Rooms &selection, const CompletionHandler &done)
 
 // Returns a handler that updates the reservation's dates and then calls `done`. The server doesn't update them when
 // single rooms change.
-CompletionHandler updateDatesBefore(const Rooms &selection, const CompletionHandler &done)
+CompletionHandler updateDatesThen(const Rooms &selection, const CompletionHandler &done)
 {
     const auto updateDates = [done, id = selection.reservation->masterBase.id] {
         StayDesk::updateReservationDates(id, done, done);
     };
-    return {UserManager::sessionContext(), updateDates, done.failed()};
+    return {UserManager::sessionContext(), updateDates, done.failureCallback()};
 }
 
 // Cancels the selected rooms. Rooms with an id are cancelled one by one. The others are only a number in their block,
@@ -72,7 +72,7 @@ void cancelRooms(const Rooms &selection, const CompletionHandler &done)
     if (selection.isWholeReservation)
         return cancelReservation(selection, done);
     const auto cancelStays = [ids = idsOf(selection.withStatus(StaySta::RESERVED)), done,
-                              finish = updateDatesBefore(selection, done)] {
+                              finish = updateDatesThen(selection, done)] {
         if (ids.isEmpty())
             return done();
         forEachStay(
@@ -264,7 +264,7 @@ const QList<Action<Rooms>> &reservedRoomActions()
                              CardHolds::dismissNotices(room);
                  };
                  FMasterFacadeService::recoverResrvDetail({}, ids,
-                                                          updateDatesBefore(selection, done).after(dismissNotices));
+                                                          updateDatesThen(selection, done).after(dismissNotices));
              }},
     };
     return actions;

@@ -134,7 +134,7 @@ void ReservationScreen::validateAndSave(bool isAutomatic)
     bookerNames->confirmGuestName(
         {contextWhileOpen(), [this, isAutomatic] {
              const Callback<> allowed{contextWhileOpen(),
-                                      latestConfirmation([this, isAutomatic, inputPause = TypeAhead::pauseInput(this)] {
+                                      latestSaveCheck([this, isAutomatic, inputPause = TypeAhead::pauseInput(this)] {
                                           sendReservation(isAutomatic);
                                       })};
              confirmPrices(allowed);
@@ -158,7 +158,7 @@ void ReservationScreen::sendReservation(bool isAutomatic)
                    if (!isShown())
                        return;
                    setSaving(false);
-                   showSaved(answer, isAutomatic);
+                   handleSaved(answer, isAutomatic);
                }},
               {login, [=, this](const Fault &fault) {
                    MivoUtil::showFaultMessage(fault);

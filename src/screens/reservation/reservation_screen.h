@@ -29,7 +29,7 @@ protected:
     virtual QString savePermission() const { return "resrv!fit!edit"; }
     // Calls `allowed` when all prices in the form have arrived and the user has the right to grant them.
     virtual void confirmPrices(const Callback<> &allowed) = 0;
-    virtual void showSaved(const FMasterDto &answer, bool isAutomatic) = 0;
+    virtual void handleSaved(const FMasterDto &answer, bool isAutomatic) = 0;
 
     // Call when the prices of a new reservation have arrived, so that they don't count as unsaved changes.
     void markPricesUnchanged();
@@ -45,6 +45,6 @@ private:
     void sendReservation(bool isAutomatic);
 
     const bool isOnePage;
-    StaleReplyFilter latestConfirmation;
+    StaleReplyFilter latestSaveCheck;
     QString cardHolderMobile; // mobile number of the previous card's holder
 };

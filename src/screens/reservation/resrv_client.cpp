@@ -29,8 +29,8 @@ using namespace StaticConst;
 
 namespace {
 
-constexpr QLatin1String RESRV_STEP1{"s1"}, RESRV_STEP2{"s2"}, RESRV_STEP3{"s3"}, RESRV_STEP4{"s4"}, RESRV_STEP5{"s5"},
-    RESRV_STEP7{"s7"};
+constexpr QLatin1String BLOCKS_STEP{"s1"}, BOOKER_STEP{"s2"}, SALES_STEP{"s3"}, DEPOSIT_STEP{"s4"}, ROOMS_STEP{"s5"},
+    FOLIO_STEP{"s7"};
 
 } // namespace
 
@@ -41,11 +41,11 @@ ResrvClient::ResrvClient()
     // Pricing has to load the record before the steps show it.
     connect(&stay, &ShownStay::replaced, this, [this] {
         bookingCompanyName.clear();
-        pricing.loadRecord(stay.loadedRecord(), 0);
+        pricing.setServerStay(stay.loadedRecord(), 0);
     });
     auto *fields = new RateFields(this, stay, pricing, "resrv!ratechange");
-    blocksStep = new ResrvStep1(stay, pricing, fields);
-    salesStep = new ResrvStep3(stay, fields);
+    blocksStep = new BlocksStep(stay, pricing, fields);
+    salesStep = new SalesStep(stay, fields);
     connect(detail, &QPushButton::clicked, this, [this] {
         // The other screen also receives edits that the user hasn't saved yet.
         const auto page = Views::preferredScreen(CLIENT_RESRV);
@@ -54,20 +54,20 @@ ResrvClient::ResrvClient()
     });
     auto *rooms = new ResrvList(stay);
     auto *folio = new CheckinInfo(stay);
-    auto *guestStep = new ResrvStep2(stay, bookerNames);
+    auto *guestStep = new BookerStep(stay, bookerNames);
     bindShortcut(this, Qt::ALT | Qt::Key_F2, [this, rooms] {
-        steps->runInStep(RESRV_STEP5, [rooms] { rooms->openLog(); }); // a new reservation has no log yet
+        steps->showStepAndRun(ROOMS_STEP, [rooms] { rooms->openLog(); }); // a new reservation has no log yet
     });
-    const auto postCharge = [this, folio] { steps->runInStep(RESRV_STEP7, [folio] { folio->postCharge(); }); };
+    const auto postCharge = [this, folio] { steps->showStepAndRun(FOLIO_STEP, [folio] { folio->postCharge(); }); };
     bindShortcut(this, Qt::ALT | Qt::Key_E, postCharge);
-    setPages({{RESRV_STEP1, "resrv_step_rooms", '1', blocksStep, createBlocksSummary(stay)},
-              {RESRV_STEP2, "resrv_step_guest", '2', guestStep, createBookerSummary(stay)},
-              {RESRV_STEP3, "market_sale_3", '3', salesStep, createSalesSummary(stay)},
-              {RESRV_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
-              {RESRV_STEP5, "resrv_step_lines", '5', rooms, new StayFieldSummary(stay, noticeSummaryLines())},
-              {RESRV_STEP7, "account_info_6", '6', folio}},
+    setPages({{BLOCKS_STEP, "resrv_step_rooms", '1', blocksStep, createBlocksSummary(stay)},
+              {BOOKER_STEP, "resrv_step_guest", '2', guestStep, createBookerSummary(stay)},
+              {SALES_STEP, "market_sale_3", '3', salesStep, createSalesSummary(stay)},
+              {DEPOSIT_STEP, "advance_info_4", '4', new AdvanceReceipt(stay), new StepReciveMoney(stay)},
+              {ROOMS_STEP, "resrv_step_lines", '5', rooms, new StayFieldSummary(stay, noticeSummaryLines())},
+              {FOLIO_STEP, "account_info_6", '6', folio}},
              {detail, printBtn, closeBtn, saveBtn});
-    connect(salesStep, &ResrvStep3::completed, this, [this] {
+    connect(salesStep, &SalesStep::completed, this, [this] {
         if (stay->isNew())
             save(true);
     });
@@ -107,9 +107,9 @@ void ResrvClient::setBooker(const QString &name)
 QString ResrvClient::initialStepName() const
 {
     // A list can open the reservation at its folio. It passes the name that the folio's step has in a stay.
-    return stay.sharedRecord()->isNew()                                        ? RESRV_STEP1
-           : stay.loadedRecord().selectedStepName == StaticConst::MASTER_STEP6 ? RESRV_STEP7
-                                                                               : RESRV_STEP5;
+    return stay.sharedRecord()->isNew()                                        ? BLOCKS_STEP
+           : stay.loadedRecord().selectedStepName == StaticConst::MASTER_STEP6 ? FOLIO_STEP
+                                                                               : ROOMS_STEP;
 }
 
 void ResrvClient::confirmPrices(const Callback<> &allowed)
@@ -120,13 +120,13 @@ void ResrvClient::confirmPrices(const Callback<> &allowed)
                                }});
 }
 
-void ResrvClient::showSaved(const FMasterDto &answer, bool isAutomatic)
+void ResrvClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
 {
     auto record = answer;
     // After the user has saved the reservation, the screen continues with the list of rooms.
-    record.selectedStepName = isAutomatic                                ? RESRV_STEP4
-                              : steps->selectedStepName() == RESRV_STEP7 ? RESRV_STEP7
-                                                                         : RESRV_STEP5;
+    record.selectedStepName = isAutomatic                               ? DEPOSIT_STEP
+                              : steps->selectedStepName() == FOLIO_STEP ? FOLIO_STEP
+                                                                        : ROOMS_STEP;
     showRecord(record);
     showSaveResult(Language::text("comm_save_success") + ' ' + answer.masterBase.rsvNo);
     if (!isAutomatic)
@@ -141,7 +141,7 @@ void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
         QString text;
     };
     const auto warning = std::make_shared<Warning>();
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     for (const auto &block : answer.rsvSrcList) {
         const auto &rate = RateKind::forCategoryCode(block.ratecodeCategory);
         if (rate.categoryFlag == '2' || rate.priceUnit == RateKind::Free)
@@ -151,7 +151,7 @@ void ResrvClient::warnOfUnpricedNights(const FMasterDto &answer)
             {}, "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {block.id.toDouble()}),
             {UserManager::sessionContext(),
              [warning, rmtype = block.rmtype,
-              days = StayTime{block.rsvArrDate, block.rsvDepDate}](const QVariantList &nights) {
+              days = StayPeriod{block.rsvArrDate, block.rsvDepDate}](const QVariantList &nights) {
                  if (const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
                      night.isValid())
                      warning->text += Language::text("rmtype_gridColumn") + rmtype + ' ' +

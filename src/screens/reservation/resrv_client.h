@@ -3,8 +3,8 @@
 #include "hotel/rate/pricing.h"
 #include "screens/reservation/reservation_screen.h"
 
-class ResrvStep1;
-class ResrvStep3;
+class BlocksStep;
+class SalesStep;
 
 // The screen on which users create or edit a reservation step by step.
 class ResrvClient : public ReservationScreen
@@ -17,7 +17,7 @@ public:
 protected:
     QString initialStepName() const override;
     void confirmPrices(const Callback<> &allowed) override;
-    void showSaved(const FMasterDto &answer, bool isAutomatic) override;
+    void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
     // Call after a save. Warns if the server has no price for a night that isn't free. Shows the first such night of
@@ -27,6 +27,6 @@ private:
 
     Pricing pricing;
     QString bookingCompanyName; // the name of the company that has made the booking
-    ResrvStep1 *blocksStep;
-    ResrvStep3 *salesStep;
+    BlocksStep *blocksStep;
+    SalesStep *salesStep;
 };

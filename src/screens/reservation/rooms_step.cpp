@@ -122,8 +122,8 @@ ResrvList::ResrvList(ShownStay &stay)
                                                  showSelectedView();
                                              }});
     });
-    connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::updateSelection);
-    connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::updateSelection);
+    connect(dgSumery, &Grid::rowsSelected, this, &ResrvList::handleSelectionChanged);
+    connect(dgDetail, &Grid::rowsSelected, this, &ResrvList::handleSelectionChanged);
     actions->bindToSelection(freeRooms, "resrv_arrange");
     dgDetail->canEdit = [this, &stay](const QVariant &room) {
         if (StayDesk::isReadOnly(*stay))
@@ -137,7 +137,7 @@ ResrvList::ResrvList(ShownStay &stay)
     connect(dgDetail, &Grid::edited, this, &ResrvList::saveTypedValue);
     connect(dgDetail, &Grid::picked, this, [this](const QVariant &room) {
         if (const Num id = value(room, "id").toDouble(); id > 0)
-            openStay(id, this->stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Any);
+            openStay(id, this->stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic);
     });
     for (auto *list : {actions, wholeActions})
         connect(list, &ActionList::done, this, [this](const QString &caption) {
@@ -231,7 +231,7 @@ void ResrvList::reloadLists()
                        roomCountLabel->setText(
                            LanguageUtil::getMessage(Language::text("resrv_rooms_arranged"), totalRooms, assignedRooms));
                        showRooms();
-                       updateSelection();
+                       handleSelectionChanged();
                    })},
           failed);
 }
@@ -286,7 +286,7 @@ void ResrvList::showSelectedView()
     dgDetail->setVisible(view == Rooms);
     lists->setVisible(view != WholeReservation);
     board->parentWidget()->parentWidget()->setVisible(view == WholeReservation); // its scroll area
-    updateSelection();
+    handleSelectionChanged();
 }
 
 SelectedRooms ResrvList::selectedRooms() const
@@ -313,7 +313,7 @@ SelectedRooms ResrvList::selectedRooms() const
     return selection;
 }
 
-void ResrvList::updateSelection()
+void ResrvList::handleSelectionChanged()
 {
     fetchFreeRooms();
     actions->refresh();
@@ -331,7 +331,7 @@ void ResrvList::fetchFreeRooms()
     if (std::exchange(freeRoomsQueryKey, key) == key)
         return;
     freeRooms->setRows({}); // the previous rooms are of another type or free on other days
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::listByRoomQuery({}, {}, freeRoomsQuery(room),
                                         {contextWhileOpen(), latestFreeRoomsRequest([this](const QVariantList &free) {
                                              freeRooms->setRows(free);
@@ -434,7 +434,7 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
         auto renamedGuest = formerGuest;
         renamedGuest.masterGuest.name = room.name;
         if (bookers.contains(formerGuest.masterGuest.name)) {
-            MasterUtil::resetFormerGuest(renamedGuest, formerGuest);
+            MasterUtil::resetToDefaultsIfReplaced(renamedGuest, formerGuest);
             return checkNameAndSave(renamedGuest);
         }
         BookerNames::confirmRename(renamedGuest, formerGuest, {login, checkNameAndSave}, {login, reloadRooms});

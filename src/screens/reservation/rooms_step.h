@@ -36,7 +36,7 @@ private:
     void showRooms();
     void selectFirstCell();
     void showSelectedView();
-    void updateSelection();
+    void handleSelectionChanged();
     void focusView();
     void fetchFreeRooms();
     // Called when the user has edited the room number or the name in a row.

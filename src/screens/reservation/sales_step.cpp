@@ -11,7 +11,7 @@
 #include "ui/forms/field_table.h"
 #include "ui/panels/the_alert.h"
 
-ResrvStep3::ResrvStep3(ShownStay &stay, RateFields *fields)
+SalesStep::SalesStep(ShownStay &stay, RateFields *fields)
     : StayStep(stay)
     , fields(fields)
 {
@@ -20,16 +20,16 @@ ResrvStep3::ResrvStep3(ShownStay &stay, RateFields *fields)
     Column{form, stretch}.attachTo(this);
 }
 
-void ResrvStep3::opened()
+void SalesStep::opened()
 {
     stay->selectedStepName = stepName;
     fields->showRecord();
     fields->codeInput("market")->setFocus(Qt::TabFocusReason);
 }
 
-void ResrvStep3::getPageValues() { fields->getPageValues(); }
+void SalesStep::getPageValues() { fields->getPageValues(); }
 
-bool ResrvStep3::validate()
+bool SalesStep::validate()
 {
     const auto &base = stay->masterBase;
     const auto markets = MivoUtil::filterMarketCode(base.ratecodeCategory);
@@ -41,10 +41,10 @@ bool ResrvStep3::validate()
            checkFields({{fields->codeInput("market"), isMarketValid, "market_input_illeg"}});
 }
 
-bool ResrvStep3::canLeave()
+bool SalesStep::validateBeforeLeaving()
 {
     if (!stay->isNew())
-        return StayStep::canLeave();
+        return StayStep::validateBeforeLeaving();
     getPageValues();
     if (!validate())
         return false;
@@ -52,14 +52,14 @@ bool ResrvStep3::canLeave()
     return true;
 }
 
-void ResrvStep3::runSaveChecks(const Callback<> &allowed)
+void SalesStep::runSaveChecks(const Callback<> &allowed)
 {
     if (stay->masterBase.mktactCode.isEmpty())
         return allowed();
     confirmBlocksFrom(0, allowed);
 }
 
-void ResrvStep3::confirmBlocksFrom(int index, const Callback<> &allowed)
+void SalesStep::confirmBlocksFrom(int index, const Callback<> &allowed)
 {
     while (index < stay->rsvSrcList.size() && !isBlockEditable(*stay, stay->rsvSrcList[index]))
         ++index;

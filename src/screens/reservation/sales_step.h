@@ -5,17 +5,17 @@
 class RateFields;
 
 // The fields for the market, source and commission of a reservation.
-class ResrvStep3 : public StayStep
+class SalesStep : public StayStep
 {
     Q_OBJECT
 
 public:
-    ResrvStep3(ShownStay &stay, RateFields *fields);
+    SalesStep(ShownStay &stay, RateFields *fields);
 
     void opened() override;
     void getPageValues() override;
     bool validate() override;
-    bool canLeave() override;
+    bool validateBeforeLeaving() override;
     // If a market activity (a promotion) is selected, asks the server whether each block qualifies for it. Then calls
     // `allowed`.
     void runSaveChecks(const Callback<> &allowed) override;

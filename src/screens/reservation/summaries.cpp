@@ -3,7 +3,7 @@
 #include "base/date_utils.h"
 #include "hotel/rate/rate_kind.h"
 #include "hotel/reservation/blocks.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "screens/stay/record/summaries.h"
 
 namespace {
@@ -60,7 +60,7 @@ StaySummary *createBlocksSummary(ShownStay &stay)
                {"leaving_colon", [](const FMasterDto &stay) { return formatDateTime(stay.masterBase.dep); }},
                {"inlive_days_colon",
                 [](const FMasterDto &stay) {
-                    return QString::number(StayTime{stay.masterBase.arr, stay.masterBase.dep}.nights());
+                    return QString::number(StayPeriod{stay.masterBase.arr, stay.masterBase.dep}.nights());
                 }},
                {"resrv_rooms_colon", roomCountText},
                {"form_group_colon", partnerOfRateKind('2')},

@@ -138,12 +138,12 @@ struct BudgetWeekRows
 };
 
 // Edits the budget of an item for each day of a month. When the window closes, passes the sum of the days to
-// `updateMonth`.
+// `updateMonthTotal`.
 class BudgetListClient : public AbstractWnd
 {
 public:
-    BudgetListClient(const QVariant &item, const QDate &month, const std::function<void(Money)> &updateMonth)
-        : updateMonth(updateMonth)
+    BudgetListClient(const QVariant &item, const QDate &month, const std::function<void(Money)> &updateMonthTotal)
+        : updateMonthTotal(updateMonthTotal)
     {
         const auto code = value(item, "itemCode").toString();
         const auto fetchWeeks = [=, this](const QString &, const ListCallback &show) {
@@ -170,7 +170,7 @@ public:
              .save = BudgetWeekRows::saveDayValue,
              .fetchCurrent = BudgetWeekRows::fetchDayValue,
              // Days after the month's end can't be edited.
-             .editorFor = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
+             .editorOpenerFor = [month](const QVariant &week, const QByteArray &field) -> std::function<void()> {
                  return BudgetWeekRows::dayOfMonth(week, field) > month.daysInMonth() ? [] {} : std::function<void()>();
              },
              .allowsNegative = true});
@@ -185,7 +185,7 @@ public:
         Column{{dailyBudget, 1},
                Row{"total", totalLabel, stretch, pushButton("close_label", this, [this] { close(false); })}}
             .attachTo(content());
-        dailyBudget->load(budgetSheet(month, budgetItemKey(item)));
+        dailyBudget->load(budgetSheetName(month, budgetItemKey(item)));
     }
 
 protected:
@@ -194,18 +194,18 @@ protected:
     {
         dailyBudget->notifyWhenSaved(
             {UserManager::sessionContext(),
-             [previousTotal = originalTotal, updateMonth = updateMonth](const QVariantList &rows) {
+             [previousTotal = originalTotal, updateMonthTotal = updateMonthTotal](const QVariantList &rows) {
                  if (rows.isEmpty())
                      return;
                  const auto monthTotal = BudgetWeekRows::total(rows);
                  // Keeps the value of a month that was entered without days.
                  if (monthTotal != Money(0) || previousTotal.value_or(0) != Money(0))
-                     updateMonth(monthTotal);
+                     updateMonthTotal(monthTotal);
              }});
     }
 
 private:
-    const std::function<void(Money)> updateMonth;
+    const std::function<void(Money)> updateMonthTotal;
     std::optional<Money> originalTotal;
     AutoSaveSheet *dailyBudget;
 };
@@ -238,7 +238,7 @@ BudgetEnterClient::BudgetEnterClient()
                                12, [](int month) { return QStringLiteral("budget_months[%1]").arg(month - 1); }),
                            .save = saveBudgetValue,
                            .fetchCurrent = fetchBudgetValue,
-                           .editorFor = createDayEditorOpener,
+                           .editorOpenerFor = createDayEditorOpener,
                            .allowsNegative = true});
     connect(year, &QComboBox::activated, this, &BudgetEnterClient::refresh);
     connect(inputTypeFilter, &QComboBox::activated, this, &BudgetEnterClient::refresh);

@@ -10,7 +10,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
-#include "ui/dates/weekday_rows.h"
+#include "ui/dates/weekday_form.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/the_alert.h"
@@ -33,7 +33,7 @@ struct QuotaKind
 
 namespace {
 
-const QuotaKind hotelQuotaKind{
+const QuotaKind activityQuotaKind{
     "activityBeginDatetime",
     "activityEndDatetime",
     true,
@@ -47,7 +47,7 @@ const QuotaKind hotelQuotaKind{
             record.activityCode = activity.code;
         saveOrUpdateHotelLimits(records, {}, {}, saved);
     }};
-const QuotaKind groupQuotaKind{
+const QuotaKind activityGroupQuotaKind{
     "beginDatetime",
     "endDatetime",
     false,
@@ -79,11 +79,11 @@ bool hasOpenDayWithoutRooms(const QVariantMap &weekdays)
 } // namespace
 
 MktHotelLimit::MktHotelLimit()
-    : MktLimitClient(hotelQuotaKind)
+    : MktLimitClient(activityQuotaKind)
 {}
 
 MktGroupLimit::MktGroupLimit()
-    : MktLimitClient(groupQuotaKind)
+    : MktLimitClient(activityGroupQuotaKind)
 {}
 
 MktLimitClient::MktLimitClient(const QuotaKind &quotaKind)
@@ -99,7 +99,7 @@ MktLimitClient::MktLimitClient(const QuotaKind &quotaKind)
 {
     setRefreshEnable(true);
     title->setWordWrap(true);
-    QList<Action<QVariant>> quotaActions{
+    QList<Action<QVariant>> quotaListActions{
         {.caption = "add_label",
          .icon = "add",
          .call = [this](const QVariant &, const CompletionHandler &done) { openQuotaForm({}, done); }},
@@ -108,18 +108,18 @@ MktLimitClient::MktLimitClient(const QuotaKind &quotaKind)
          .isEnabled = &QVariant::isValid,
          .call = [this](const QVariant &quota, const CompletionHandler &done) { openQuotaForm(quota, done); }}};
     if (quotaKind.hasPriceRules)
-        quotaActions << Action<QVariant>{
+        quotaListActions << Action<QVariant>{
             .caption = "log", .icon = "history", .call = [this](const QVariant &, const CompletionHandler &) {
                 openQuotaLog(activity);
             }};
-    quotaActions << Action<QVariant>{
+    quotaListActions << Action<QVariant>{
         .caption = "back_label", .icon = "back", .call = [](const QVariant &, const CompletionHandler &) {
             Views::openClient(StaticConst::CLIENT_MKT_HOTEL);
         }};
     followLanguage(this, [this] {
         quotaList->grid->setColumns(quotaColumns(this->quotaKind.begin, this->quotaKind.end, "MM/DD"));
     });
-    auto *actions = new ListActions(quotaList, quotaActions, "modify_label");
+    auto *actions = new ListActions(quotaList, quotaListActions, "modify_label");
     connect(actions, &ActionList::done, this, &MktLimitClient::refresh);
     connect(roomTypeFilter, &SuggestDataInput::textChanged, this, &MktLimitClient::showQuotaOfDays);
     Column{Row{noMargin, {title, 1}, new ActionBar(actions)},
@@ -205,7 +205,7 @@ void MktLimitClient::showQuotaOfDays()
 }
 
 // Creates a row for each weekday, with its number of rooms and its price rule.
-WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &weekdayValues) const
+WeekdayForm *MktLimitClient::createWeekdayForm(const QVariantMap &weekdayValues) const
 {
     const auto validateRoomCount = [quotaBounds = quotaBounds](const QVariant &rooms) {
         return quotaBounds.contains(rooms.toDouble()) ? QString()
@@ -230,18 +230,18 @@ WeekdayRows *MktLimitClient::createWeekdayRows(const QVariantMap &weekdayValues)
                                    FieldRules{.check = validateRoomCount}}
                       << FormField{weekdayFieldName(day, "Open"), nullptr, new ChoiceBox(openStateChoices)};
     };
-    return new WeekdayRows(createWeekdayFields, {.firstRowWeekday = 1});
+    return new WeekdayForm(createWeekdayFields, {.firstRowWeekday = 1});
 }
 
 void MktLimitClient::openQuotaForm(const QVariant &quota, const CompletionHandler &done)
 {
     const auto weekdayValues = quota.isValid() ? QuotaInput::toWeekdays(quota) : QVariantMap();
-    auto *weekdays = this->createWeekdayRows(weekdayValues);
+    auto *weekdays = this->createWeekdayForm(weekdayValues);
     auto *periodModeBox = new ChoiceBox(periodModes);
     auto *datesInput = new QLineEdit;
     datesInput->setPlaceholderText(Language::text("quota_dates_hint"));
     auto *begin = new DateField, *end = new DateField;
-    const auto createModeCondition = [](const char *mode) {
+    const auto isModeSelectedRule = [](const char *mode) {
         return [=](const FieldTable &form) { return form.text("mode") == QLatin1String(mode); };
     };
     const auto enableWeekdaysInPeriod = [=] {
@@ -270,17 +270,17 @@ void MktLimitClient::openQuotaForm(const QVariant &quota, const CompletionHandle
          {"begin", "begin_date", begin,
           FieldRules{.check = required("begin_date_not_null"),
                      .onEdited = enableWeekdaysInPeriod,
-                     .isShown = createModeCondition("range")}},
+                     .isShown = isModeSelectedRule("range")}},
          {"end", "end_date", end,
           FieldRules{.check = validateLastDay,
                      .rangeBegin = {"begin"},
                      .onEdited = enableWeekdaysInPeriod,
-                     .isShown = createModeCondition("range")}},
+                     .isShown = isModeSelectedRule("range")}},
          {"dates", "quota_by_dates", datesInput,
           FieldRules{.check = validateDates,
                      .onEdited = enableWeekdaysInPeriod,
                      .wide = true,
-                     .isShown = createModeCondition("dates")}},
+                     .isShown = isModeSelectedRule("dates")}},
          {"rmtypes", "rates_room_types", new SuggestDataInput(SuggestMultRoomType, serverList("list_rmtype_f")),
           FieldRules{.check = required("choise_house_type"), .wide = true}},
          {"", nullptr, weekdays, FieldRules{.wide = true, .innerForm = weekdays->fields}}},

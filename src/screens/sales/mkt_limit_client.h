@@ -9,7 +9,7 @@ class ListView;
 class QLabel;
 class SuggestCallback;
 class SuggestDataInput;
-class WeekdayRows;
+class WeekdayForm;
 struct QuotaKind;
 
 // Sets how many rooms can be sold each day in a marketing activity or a group of activities.
@@ -29,7 +29,7 @@ protected:
 
 private:
     void openQuotaForm(const QVariant &quota, const CompletionHandler &done);
-    WeekdayRows *createWeekdayRows(const QVariantMap &weekdayValues) const;
+    WeekdayForm *createWeekdayForm(const QVariantMap &weekdayValues) const;
     void showQuotaOfDays();
     void fetchRoomTypesOfActivity(const SuggestCallback &answer);
 

@@ -13,7 +13,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
-#include "ui/dates/weekday_rows.h"
+#include "ui/dates/weekday_form.h"
 #include "ui/fields/check_box.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
@@ -110,25 +110,25 @@ SalesChannelClient::SalesChannelClient()
              },
          .columns = {{"descript", "allotment_for", 130}},
          .identity = "descript",
-         .search = {{"saleschannel", scope.channel, "channel", {.check = required("ditch_not_null")}},
-                    {"begin_date",
-                     scope.begin,
-                     "dateBegin",
-                     {.check = required("begin_date_not_null")},
-                     [] { return QVariant(DateUtils::cutDateTime(DateUtils::serverTime())); }},
-                    {"to",
-                     scope.end,
-                     "dateEnd",
-                     {.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}, .sharesCaption = true},
-                     [] {
-                         return QVariant(
-                             DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), maxShownDays));
-                     }},
-                    {"rates_room_types", scope.rmtypes, "rmtypes"},
-                    {"allotment_codes", scope.ratecodes, "ratecodes"},
-                    {"allotment_for", scope.ofHotel, "ofHotel", {}, checkedByDefault},
-                    {nullptr, scope.ofRmtypes, "ofRmtypes", {.sharesCaption = true}, checkedByDefault},
-                    {nullptr, scope.ofRatecodes, "ofRatecodes", {.sharesCaption = true}, checkedByDefault}},
+         .search =
+             {{"saleschannel", scope.channel, "channel", {.check = required("ditch_not_null")}},
+              {"begin_date",
+               scope.begin,
+               "dateBegin",
+               {.check = required("begin_date_not_null")},
+               [] { return QVariant(DateUtils::cutDateTime(DateUtils::serverTime())); }},
+              {"to",
+               scope.end,
+               "dateEnd",
+               {.check = required("end_date_not_null"), .rangeBegin = {"dateBegin"}, .isBesidePreviousField = true},
+               [] {
+                   return QVariant(DateUtils::addDays(DateUtils::cutDateTime(DateUtils::serverTime()), maxShownDays));
+               }},
+              {"rates_room_types", scope.rmtypes, "rmtypes"},
+              {"allotment_codes", scope.ratecodes, "ratecodes"},
+              {"allotment_for", scope.ofHotel, "ofHotel", {}, checkedByDefault},
+              {nullptr, scope.ofRmtypes, "ofRmtypes", {.isBesidePreviousField = true}, checkedByDefault},
+              {nullptr, scope.ofRatecodes, "ofRatecodes", {.isBesidePreviousField = true}, checkedByDefault}},
          .requiresCondition = true});
     auto *actions = new ListActions(
         allotmentList, {{.caption = "allotment_set",
@@ -157,12 +157,12 @@ void SalesChannelClient::showDayColumns(const ListQuery &query)
 void SalesChannelClient::editAllotment(const CompletionHandler &done)
 {
     const AllotmentScopeFields scope;
-    auto *roomsPerWeekday = new WeekdayRows(createWeekdayRoomsField, {.firstRowWeekday = 1, .hasBoxes = false});
+    auto *roomsPerWeekday = new WeekdayForm(createWeekdayRoomsField, {.firstRowWeekday = 1, .hasBoxes = false});
     QVariantMap searchValues;
     for (const auto *field :
          {"channel", "dateBegin", "dateEnd", "rmtypes", "ratecodes", "ofHotel", "ofRmtypes", "ofRatecodes"})
         searchValues[field] = allotmentList->searchBar->fields->value(field);
-    const auto updateWeekdays = [=] { roomsPerWeekday->setFirstDate(scope.begin->selectedDate()); };
+    const auto updateWeekdays = [=] { roomsPerWeekday->showDatesFrom(scope.begin->selectedDate()); };
     auto *dialog = new FormDialog(
         "allotment_set", QVariantMap(),
         {{"channel", "saleschannel", scope.channel, FieldRules{.check = required("ditch_not_null")}},

@@ -116,7 +116,7 @@ SalesManClient::SalesManClient()
                        FieldRules{.check = required("choise_sales_type"),
                                   .unknownCodeError = "choise_true_sales_type"}},
                       {"salesman.code", "code", new QLineEdit,
-                       FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
+                       FieldRules{.check = required("code_canot_null"), .lockReasons = {"saved"}}},
                       {"salesman.name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
                       {"salesman.sex", "sales_person_sex", new CodeBaseInput("sex")},
                       {"salesman.mobile", "cellphone_gridColumn", new QLineEdit,
@@ -140,7 +140,7 @@ SalesManClient::SalesManClient()
                                           updateSalesManStop),
                        createStatusAction("renew", "undo", true, "yes_want_re_the_salesman", updateSalesManRecovery),
                        quitAction<SalesManDto>()},
-           .stored = salespersonStore,
+           .store = salespersonStore,
            .operationInfoPart = "salesman"})
 {
     list->setFocusProxy(list->grid);
@@ -156,7 +156,7 @@ SalesGroupClient::SalesGroupClient()
            .identity = "code",
            .nameFields = "code descript|descriptEn"},
           {.fields = {{"code", "code", new QLineEdit,
-                       FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
+                       FieldRules{.check = required("code_canot_null"), .lockReasons = {"saved"}}},
                       {"parentCode", "pa_node",
                        new SuggestDataInput(SuggestCodeDescript, serverList("list_sales_group_f"))},
                       {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
@@ -175,5 +175,5 @@ SalesGroupClient::SalesGroupClient()
                         .call = [](const SalesGroup &group,
                                    const CompletionHandler &done) { deleteSalesGroupByCode(group.code, {}, done); }},
                        quitAction<SalesGroup>()},
-           .stored = salesGroupStore})
+           .store = salesGroupStore})
 {}

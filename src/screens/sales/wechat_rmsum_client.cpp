@@ -6,7 +6,7 @@
 #include "hotel/sales/online_product.h"
 #include "ui/dates/date_field.h"
 #include "ui/dates/rp_date_pad.h"
-#include "ui/dates/weekday_rows.h"
+#include "ui/dates/weekday_form.h"
 #include "ui/fields/inputs.h"
 #include "ui/forms/form_dialog.h"
 #include "ui/panels/fault_message.h"
@@ -96,11 +96,11 @@ WechatRmsumClient::WechatRmsumClient()
     availabilityCalendar->setMinimumHeight(Theme::size(15 * 32)); // two lines for each week
     payMethodDescript("", "PM", "", {this, [this](const QList<CodeRuleDto> &found) {
                                          paymentMethods = found;
-                                         products->updateRows();
+                                         products->updateVisibleRows();
                                      }});
     otaDescript("", {this, [this](const QList<MetaOtaDto> &found) {
                          channels = found;
-                         products->updateRows();
+                         products->updateVisibleRows();
                      }});
     const auto refuseWithoutSelection = [](const QVariant &product) {
         return product.isValid() ? "" : "select_one_record";
@@ -160,10 +160,10 @@ void WechatRmsumClient::editWeekdays(bool editsOpenDays, const QVariant &product
             return {{name, nullptr, new ChoiceBox({{"F", "quota_open"}, {"T", "quota_closed"}})}};
         return {{name, nullptr, new CusNumericStepper}};
     };
-    auto *weekdays = new WeekdayRows(createWeekdayField);
+    auto *weekdays = new WeekdayForm(createWeekdayField);
     auto *name = new QLabel(productTitle(product));
     auto *begin = new DateField, *end = new DateField;
-    const auto updateWeekdays = [=] { weekdays->setFirstDate(begin->selectedDate()); };
+    const auto updateWeekdays = [=] { weekdays->showDatesFrom(begin->selectedDate()); };
     auto *dialog = new FormDialog(
         editsOpenDays ? "online_days" : "online_rooms", QVariantMap(),
         {{"", "online_product", name, FieldRules{.wide = true}},

@@ -19,7 +19,7 @@ using UserSavedCallback = RecordStore<UserEntry>::SaveCallback;
 
 namespace {
 
-constexpr auto editRight = "AUTH!USER!EDIT";
+constexpr auto userEditRight = "AUTH!USER!EDIT";
 const ChoiceBox::Choices userStates{{"F", "now_using"}, {"T", "stop_use"}};
 
 bool isSavedUserOfHotel(const UserEntry &user) { return !user.isNew() && user.sync == 0; }
@@ -69,7 +69,7 @@ User toUser(const UserEntry &entry)
     return user;
 }
 
-void fetchCurrentUser(const UserEntry &record, const Callback<std::optional<UserEntry>> &current)
+void refetchUser(const UserEntry &record, const Callback<std::optional<UserEntry>> &current)
 {
     listUser({}, {current, [=](const QList<User> &users) {
                       const auto found = std::ranges::find(users, record.id, &User::id);
@@ -137,7 +137,7 @@ RecordStore<UserEntry> createUserStore(const AuthClient::UserInputs &userInputs)
             diffRoles(previousUser.roles, user.roles, filterAssignableRoles(userInputs.roles->suggestDatas()));
         saveUserWithRoles(user, previousUser, roles, saved);
     };
-    return {.find = fetchCurrentUser,
+    return {.find = refetchUser,
             .add = [saveWithRoles](const UserEntry &input,
                                    const UserSavedCallback &saved) { saveWithRoles(input, {}, saved); },
             .change = saveWithRoles};
@@ -251,7 +251,7 @@ AuthClient::AuthClient(const UserInputs &userInputs)
           {.fields = {createMissingDetailsNote(),
                       {"code", "code", new QLineEdit,
                        FieldRules{.check = [this](const QVariant &code) { return validateCode(code.toString()); },
-                                  .locks = {"saved"}}},
+                                  .lockReasons = {"saved"}}},
                       {"name", "name", new QLineEdit, FieldRules{.check = required("name_not_null")}},
                       {"sex", "sex_gridColumn", userInputs.sex},
                       {"deptCode", "department_gridColumn", userInputs.department,
@@ -260,10 +260,10 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                        FieldRules{.check = required("users_no_job"), .unknownCodeError = "catalogue_not_valid"}},
                       {"roles", "users_roles", userInputs.roles,
                        FieldRules{.check = required("users_no_role"), .unknownCodeError = "catalogue_not_valid"}},
-                      {"ratio", "users_ratio", new AmountFilter({.isMoney = false}),
+                      {"ratio", "users_ratio", new OptionalAmountInput({.isMoney = false}),
                        FieldRules{.check = validateDiscountLimit}},
                       {"phone", "phone_no", new QLineEdit},
-                      {"mobile", "cellphone", new QLineEdit, FieldRules{.sharesCaption = true}},
+                      {"mobile", "cellphone", new QLineEdit, FieldRules{.isBesidePreviousField = true}},
                       {"email", "email", new QLineEdit},
                       {"loginDate", "last_login_colon", new QLabel,
                        FieldRules{
@@ -277,17 +277,17 @@ AuthClient::AuthClient(const UserInputs &userInputs)
                    return user;
                },
            .addPermission = "AUTH!USER!ADD",
-           .editPermission = editRight,
+           .editPermission = userEditRight,
            .canEdit = [](const UserEntry &user) { return !isUserHalted(user); },
            .actions = {createHaltAction(true, createUserStore(userInputs)),
                        createHaltAction(false, createUserStore(userInputs)),
                        {.caption = "users_rights",
                         .icon = "rights",
                         .isEnabled = isSavedUserOfHotel,
-                        .permission = editRight,
+                        .permission = userEditRight,
                         .call = [](const UserEntry &user, const CompletionHandler &) { editRights(toUser(user)); }},
                        quitAction<UserEntry>()},
-           .stored = createUserStore(userInputs),
+           .store = createUserStore(userInputs),
            .load =
                [](const QVariant &row, const Callback<std::optional<UserEntry>> &found) {
                    UserEntry user;
@@ -304,7 +304,7 @@ QString AuthClient::validateCode(const QString &code) const
 {
     if (code.isEmpty())
         return QStringLiteral("code_canot_null");
-    const auto &users = list->rows();
+    const auto &users = list->fetchedRows();
     const bool isCodeInUse = std::any_of(users.begin(), users.end(), [&](const QVariant &user) {
         return value(user, "code").toString().compare(code, Qt::CaseInsensitive) == 0;
     });

@@ -195,7 +195,8 @@ QWidget *createBillScenesTab()
     auto *sceneBox = new ChoiceBox(
         {{"RECEPT", "settings_scene_stay"}, {"FO_BILL", "settings_scene_folio"}, {"AR_BILL", "settings_scene_ar"}});
     return new ListScreen<>(
-        {.source = [](const ListQuery &query, const ListCallback &answer) { fetchSceneBills(query.condition, answer); },
+        {.source = [](const ListQuery &query,
+                      const ListCallback &answer) { fetchPrintableBills(query.condition, answer); },
          .columns = {{"billCode", "bill_define_no", 100},
                      {"descript|descriptEn", "descript", 260},
                      {"listOrder", "rates_order", 70},

@@ -85,7 +85,7 @@ public:
         const char *identity = "code";
         std::function<T(const QVariant &row)> rowToRecord = toRecord<T>;
         bool sendsUnchanged = false, allowsMultiSelection = false, marksGroupCodes = true;
-        const char *historyPart = "";
+        const char *operationInfoPart = "";
     };
     // `createConfig` returns the page's configuration. It receives the page, so that functions in the configuration can
     // ask for the displayed record.
@@ -100,9 +100,9 @@ public:
                            {.fields = QList<FormField>{permissionNote(config.marksGroupCodes)} + config.fields,
                             .newRecord = config.createRecord,
                             .actions = config.actions,
-                            .stored = createRecordStore(),
+                            .store = createRecordStore(),
                             .load = [this](const QVariant &row, const auto &found) { found(config.rowToRecord(row)); },
-                            .operationInfoPart = config.historyPart}))
+                            .operationInfoPart = config.operationInfoPart}))
     {
         form->bindToList(list);
         this->connect(form, &ActionList::statesUpdated, form->fields,

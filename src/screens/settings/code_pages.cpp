@@ -65,7 +65,7 @@ FormField Catalogue::permissionNote(bool showsGroupNote)
             FieldRules{.text = text, .wide = true, .isShown = [label] { return !label->text().isEmpty(); }}};
 }
 
-FieldRules Catalogue::codeRules() { return FieldRules{.check = required("input_code"), .locks = {"saved"}}; }
+FieldRules Catalogue::codeRules() { return FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}; }
 
 QList<FormField> Catalogue::nameFields(const char *noDescription)
 {

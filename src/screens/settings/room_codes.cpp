@@ -136,23 +136,23 @@ QList<FormField> createRoomFields()
     const auto showRoomClass = [=] {
         roomClassLabel->setText(value(roomTypeInput->selectedItem(), "rmclass").toString());
     };
-    return {
-        {"roomNo.code", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno"), .locks = {"saved"}}},
-        createCodeField("roomNo.building", "building", "building", "catalogue_no_building"),
-        createCodeField("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
-        {"roomNo.rmtype", "room_type", roomTypeInput,
-         FieldRules{.check = required("choise_house_type"),
-                    .unknownCodeError = "catalogue_not_valid",
-                    .onEdited = showRoomClass}},
-        {"roomNo.rmclass", "room_class", roomClassLabel},
-        {"roomNo.bedNum", "bed_num", new CusNumericStepper(1)},
-        {"roomNo.feature", "catalogue_feature",
-         new SuggestDataInput(SuggestMultCodeDescript, serverList("list_room_feature_f"))},
-        {"phoneExtno.extno", "extension_number", new QLineEdit},
-        {"phoneExtno.extnoLong", "catalogue_phone_long", new QLineEdit},
-        {"doorCardMap.lockNo", "door_lock_no", new QLineEdit},
-        {"roomNo.listOrder", "rates_order", new CusNumericStepper},
-        {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}};
+    return {{"roomNo.code", "room_no", new QLineEdit,
+             FieldRules{.check = required("write_roomno"), .lockReasons = {"saved"}}},
+            createCodeField("roomNo.building", "building", "building", "catalogue_no_building"),
+            createCodeField("roomNo.floor", "floor", "floor", "catalogue_no_floor"),
+            {"roomNo.rmtype", "room_type", roomTypeInput,
+             FieldRules{.check = required("choise_house_type"),
+                        .unknownCodeError = "catalogue_not_valid",
+                        .onEdited = showRoomClass}},
+            {"roomNo.rmclass", "room_class", roomClassLabel},
+            {"roomNo.bedNum", "bed_num", new CusNumericStepper(1)},
+            {"roomNo.feature", "catalogue_feature",
+             new SuggestDataInput(SuggestMultCodeDescript, serverList("list_room_feature_f"))},
+            {"phoneExtno.extno", "extension_number", new QLineEdit},
+            {"phoneExtno.extnoLong", "catalogue_phone_long", new QLineEdit},
+            {"doorCardMap.lockNo", "door_lock_no", new QLineEdit},
+            {"roomNo.listOrder", "rates_order", new CusNumericStepper},
+            {"roomNo.remark", "remark", new TextAreaCanEnter, FieldRules{.wide = true}}};
 }
 
 // Saves the room first, then the lock and the telephone if they have changed.
@@ -213,7 +213,7 @@ void openAddRoomsForm(const CompletionHandler &done)
          {"rmnoPrefix", "catalogue_rooms_prefix", new QLineEdit},
          {"rmnoBegin", "catalogue_rooms_from", new QLineEdit},
          {"rmnoEnd", "catalogue_rooms_to", new QLineEdit,
-          FieldRules{.check = validateRoomNumbers, .sharesCaption = true}},
+          FieldRules{.check = validateRoomNumbers, .isBesidePreviousField = true}},
          {"rmnoFilter", "catalogue_rooms_skip", new QLineEdit},
          {"phonePrefix", "catalogue_phone_prefix", new QLineEdit},
          {"doorPrefix", "catalogue_lock_prefix", new QLineEdit},
@@ -289,7 +289,7 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomConfig(const Catalogue::Page<Roo
             .identity = "roomNo.code",
             .rowToRecord = rowToRoom,
             .allowsMultiSelection = true,
-            .historyPart = "roomNo"};
+            .operationInfoPart = "roomNo"};
 }
 
 Catalogue::Page<RoomType>::Config createRoomTypeConfig(const Catalogue::Page<RoomType> *)

@@ -31,12 +31,13 @@ void openTextForm(const QVariant &row, const CompletionHandler &done)
                             FieldRules{.wide = true, .captionWidget = caption}};
     }
     const auto currentTexts = row.toMap();
-    auto *dialog = new FormDialog("settings_texts", currentTexts, fields,
-                                  [currentTexts](const QVariantMap &text, const CompletionHandler &saved) {
-                                      if (ScreenTexts::saveTranslations(text, currentTexts))
-                                          return saved();
-                                      saved.failed()(Fault::businessFault(Language::text("settings_text_not_written")));
-                                  });
+    auto *dialog =
+        new FormDialog("settings_texts", currentTexts, fields,
+                       [currentTexts](const QVariantMap &text, const CompletionHandler &saved) {
+                           if (ScreenTexts::saveTranslations(text, currentTexts))
+                               return saved();
+                           saved.failureCallback()(Fault::businessFault(Language::text("settings_text_not_written")));
+                       });
     dialog->open(done);
 }
 
@@ -92,7 +93,7 @@ void openTranslationForm(const Lang &text, const CompletionHandler &done)
     auto *dialog =
         new FormDialog("settings_translations", text,
                        {{"zhCn", "settings_zh_cn", new TextAreaCanEnter,
-                         FieldRules{.check = required("settings_no_zh_cn"), .locks = {"saved"}, .wide = true}},
+                         FieldRules{.check = required("settings_no_zh_cn"), .lockReasons = {"saved"}, .wide = true}},
                         {"zhTw", "settings_zh_tw", new TextAreaCanEnter, FieldRules{.wide = true}},
                         {"enUs", "settings_en_us", new TextAreaCanEnter, FieldRules{.wide = true}}},
                        translationStore);

@@ -50,7 +50,7 @@ QWidget *createSettingEditor(const LocalSetting &setting)
     if (setting.key == EncryptedLocalStoreUtil::FLASHPRINT)
         return new ChoiceBox(printMethods);
     if (setting.key == EncryptedLocalStoreUtil::PRINTER)
-        return createPrinterInput({PrinterUtil::filePrinter});
+        return createPrinterInput({PrinterUtil::pdfPrinterName});
     auto *field = new QLineEdit;
     field->setPlaceholderText(setting.given);
     return field;

@@ -20,9 +20,10 @@ SuggestSource serverList(const QString &list, const QString &condition)
 }
 
 SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, QWidget *parent)
-    : DropField(new TranslateInput(list.hidesCode),
-                {.button = DropPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensWhenReadOnly = false},
-                parent)
+    : DropField(
+          new TranslateInput(list.hidesCode),
+          {.button = DropDownPolicy::Empties, .openKey = Qt::Key_F1, .closeKey = {}, .opensWhenTypingDisabled = false},
+          parent)
     , waitsForRecord(list.isServerSearch)
     , textInput(static_cast<TranslateInput *>(edit))
     , list(list)
@@ -47,7 +48,7 @@ SuggestDataInput::SuggestDataInput(const CodeList &list, SuggestSource source, Q
     });
     followLanguage(this, [this] {
         if (!items.isEmpty() && !isTyped)
-            textInput->setTranslate(descriptionOf(this->list, items));
+            textInput->setDescription(descriptionOf(this->list, items));
     });
 }
 
@@ -61,7 +62,7 @@ SuggestDataGrid *SuggestDataInput::panel()
         grid->setSuggestDatas(candidates, loadedForText.has_value());
         connect(grid, &SuggestDataGrid::selected, this, [this] {
             acceptSelection();
-            picked();
+            handleValuePicked();
         });
         connect(grid, &SuggestDataGrid::categoryOpened, edit, &QLineEdit::selectAll);
         connect(this, &DropField::dropDownClosed, grid, &SuggestDataGrid::closed);
@@ -108,9 +109,10 @@ void SuggestDataInput::showValue(const QString &text, const QVariantList &rows)
             edit->selectAll();
     }
     latestTranslation.discardPending();
-    textInput->setTranslate(descriptionOf(list, rows));
+    textInput->setDescription(descriptionOf(list, rows));
     if (rows.isEmpty() && !text.isEmpty() && list.translate)
-        list.translate(text, {this, latestTranslation([this](const QString &name) { textInput->setTranslate(name); })});
+        list.translate(text,
+                       {this, latestTranslation([this](const QString &name) { textInput->setDescription(name); })});
     setItems(rows);
     if (list.multiple || list.isForPosting)
         resetListSelection();
@@ -157,7 +159,7 @@ void SuggestDataInput::notifyChanged()
     if (newValue == reportedValue)
         return;
     reportedValue = newValue;
-    const ActionScope change({}, fieldChangeToken(this));
+    const ActionScope change({}, pendingChangeToken(this));
     Q_EMIT changed();
 }
 
@@ -184,7 +186,7 @@ void SuggestDataInput::setSuggestDatas(const SuggestDatas &rows)
 
 void SuggestDataInput::invalidateSuggestDatas()
 {
-    latest.discardPending();
+    latestRequest.discardPending();
     finishFetching();
     loadedForText.reset();
     candidates = CodeLookup(list);
@@ -205,7 +207,7 @@ void SuggestDataInput::fetchRows()
     if (!source.fetch)
         return;
     requestedText = text();
-    const auto handleReply = latest([this](const std::optional<SuggestDatas> &rows) {
+    const auto handleReply = latestRequest([this](const std::optional<SuggestDatas> &rows) {
         if (rows) {
             setSuggestDatas(*rows);
             // The server returns nothing if the search text is empty, so the list would be useless.
@@ -264,7 +266,7 @@ void SuggestDataInput::updateSuggestions()
     if (isTyped && hasCurrentRows() && !areRowsOutdated) {
         // The pending request is for another text.
         if (source.dependsOnText) {
-            latest.discardPending();
+            latestRequest.discardPending();
             requestedText.reset();
         }
         return;
@@ -286,7 +288,7 @@ void SuggestDataInput::updateListVisibility()
         hasRows ? openDropDown(DropDown::Automatic) : closeDropDown();
 }
 
-void SuggestDataInput::fillPanel()
+void SuggestDataInput::fillDropDown()
 {
     if (preOpenWndFunction)
         runCatchingErrors(preOpenWndFunction);

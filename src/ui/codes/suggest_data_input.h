@@ -136,7 +136,7 @@ public:
     void search(const QString &text);
 
     // Whether the typed code will be validated when the records arrive.
-    bool isAwaitingList() const { return isValidating; }
+    bool isTypedCodePending() const { return isValidating; }
     // Also returns true if the program has set a code whose record hasn't arrived yet. In both cases, wait for
     // validated() before saving.
     bool isValidationPending() const override
@@ -157,12 +157,12 @@ Q_SIGNALS:
 
 protected:
     QWidget *makePanel() override { return panel(); }
-    void fillPanel() override;
+    void fillDropDown() override;
     bool keyPress(QKeyEvent *key) override;
     bool commitBeforeCommand(const QKeyEvent &command) override;
     void commitText() override;
     void clearValue() override;
-    void closedByEscape() override { resetListSelection(); }
+    void handleClosedByEscape() override { resetListSelection(); }
     // Fetches the records for the current text. Call it again if the records also depend on something else that has
     // changed.
     void fetchRows();
@@ -185,7 +185,7 @@ private:
     CodeLookup candidates;
     SuggestDataGrid *grid = nullptr;
     QTimer searchTimer;
-    StaleReplyFilter latest, latestTranslation;
+    StaleReplyFilter latestRequest, latestTranslation;
 
     using Value = std::pair<QString, QVariantList>; // the text and the records of its codes
     Value lastValidValue;                           // the value that is restored when a code is rejected

@@ -71,7 +71,7 @@ QWidget *createFilterBar(const QList<QWidget *> &controls)
 
 using MatchesFloor = bool (*)(const QVariant &room, const QString &typed);
 
-QWidget *roomControls(SuggestDataGrid *panel, MatchesFloor matchesFloor)
+QWidget *createRoomFilterBar(SuggestDataGrid *panel, MatchesFloor matchesFloor)
 {
     auto *floor = new QLineEdit;
     setPlaceholder(floor, "floor");
@@ -104,7 +104,7 @@ QWidget *roomControls(SuggestDataGrid *panel, MatchesFloor matchesFloor)
 
 namespace SuggestLists {
 
-QVariant hourRate(const QVariant &row)
+QVariant hourRateText(const QVariant &row)
 {
     return value(row, "baseRate").toString() + QLatin1String(" / ") + value(row, "baseHour").toString();
 }
@@ -170,15 +170,15 @@ void fetchCardLevels(const QString &type, const SuggestCallback &levels)
 
 QWidget *roomFilter(SuggestDataGrid *panel)
 {
-    return roomControls(panel, [](const QVariant &room, const QString &typed) {
+    return createRoomFilterBar(panel, [](const QVariant &room, const QString &typed) {
         const auto floor = value(room, "floor").toString();
         return floor.isEmpty() || floor.contains(typed);
     });
 }
 
-QWidget *roomFilterByLowestNumber(SuggestDataGrid *panel)
+QWidget *createRoomFilterFromNumber(SuggestDataGrid *panel)
 {
-    return roomControls(panel, [](const QVariant &room, const QString &typed) {
+    return createRoomFilterBar(panel, [](const QVariant &room, const QString &typed) {
         bool isNumber = false;
         const double typedNumber = typed.toDouble(&isNumber);
         const auto matches = [&](const QString &text, auto compare) {
@@ -193,7 +193,7 @@ QWidget *roomFilterByLowestNumber(SuggestDataGrid *panel)
     });
 }
 
-QWidget *workStationFilter(SuggestDataGrid *panel)
+QWidget *createWorkstationFilter(SuggestDataGrid *panel)
 {
     const auto stateBoxes = createCheckBoxes(stationStates);
     QList<QWidget *> controls;

@@ -8,8 +8,8 @@ class SuggestCallback;
 // screen:
 //     constexpr CodeList SuggestCountry{.match = {"descriptEn"}};
 namespace SuggestLists {
-QVariant hourRate(const QVariant &row);  // returns the price and the hours, such as "88 / 4"
-QVariant roomState(const QVariant &row); // returns whether the room is clean or dirty, vacant or occupied
+QVariant hourRateText(const QVariant &row); // returns the price and the hours, such as "88 / 4"
+QVariant roomState(const QVariant &row);    // returns whether the room is clean or dirty, vacant or occupied
 QVariant charge(const QVariant &row);
 QVariant price(const QVariant &row);
 QVariant accountBalance(const QVariant &row); // returns payments minus charges
@@ -21,8 +21,8 @@ void fetchRoomExists(const QString &code, const Callback<bool> &answer);
 // Fetches the levels of a card type, including levels that apply to every type. If `type` is empty, fetches all levels.
 void fetchCardLevels(const QString &type, const SuggestCallback &levels);
 QWidget *roomFilter(SuggestDataGrid *panel);
-QWidget *roomFilterByLowestNumber(SuggestDataGrid *panel);
-QWidget *workStationFilter(SuggestDataGrid *panel);
+QWidget *createRoomFilterFromNumber(SuggestDataGrid *panel);
+QWidget *createWorkstationFilter(SuggestDataGrid *panel);
 
 inline constexpr CodeList::Column code{"code", "code", 90}, descript{"descript|descriptEn", "descript", 230};
 } // namespace SuggestLists
@@ -49,13 +49,13 @@ inline constexpr CodeList SuggestRateCodeWithCompany{
     .allCodesSource = "rate_code"};
 inline constexpr CodeList SuggestHourRateCode{.columns = {{SuggestLists::code,
                                                            SuggestLists::descript,
-                                                           {"baseRate", "hour_rate", 110, SuggestLists::hourRate},
+                                                           {"baseRate", "hour_rate", 110, SuggestLists::hourRateText},
                                                            {"market", "market", 80}}},
                                               .allCodesSource = "rate_code"};
 inline constexpr CodeList SuggestHourRmType{.key = "rmtype",
                                             .columns = {{{"rmtype", "room_type", 90},
                                                          SuggestLists::descript,
-                                                         {"baseRate", "hour_rate", 110, SuggestLists::hourRate}}},
+                                                         {"baseRate", "hour_rate", 110, SuggestLists::hourRateText}}},
                                             .allCodesSource = "RoomType"};
 inline constexpr CodeList SuggestSalesActivity{
     .descript = "descript", .match = {"descript"}, .hasNames = true, .translate = SuggestLists::fetchActivityName};
@@ -73,7 +73,7 @@ inline constexpr CodeList SuggestRmno{.match = {},
 // number to show.
 inline constexpr CodeList SuggestRmnoMaster = [] {
     auto list = SuggestRmno;
-    list.controls = SuggestLists::roomFilterByLowestNumber;
+    list.controls = SuggestLists::createRoomFilterFromNumber;
     return list;
 }();
 
@@ -117,4 +117,4 @@ inline constexpr CodeList SuggestAdvancedPayMent{
     .tree = true, .isForPosting = true, .allCodesSource = "CodeTransaction"};
 inline constexpr CodeList SuggestSingleTree{.tree = true, .needsOkButton = true};
 
-inline constexpr CodeList SuggestMultWorkStations{.multiple = true, .controls = SuggestLists::workStationFilter};
+inline constexpr CodeList SuggestMultWorkStations{.multiple = true, .controls = SuggestLists::createWorkstationFilter};

@@ -11,7 +11,7 @@ TranslateInput::TranslateInput(bool hidesCode, QWidget *parent)
     , hidesCode(hidesCode)
 {}
 
-void TranslateInput::setTranslate(const QString &text)
+void TranslateInput::setDescription(const QString &text)
 {
     translatedCode = this->text();
     description = text;

@@ -13,7 +13,7 @@ public:
 
     // Returns the description of the code; empty if there is none.
     QString translate() const { return text() == translatedCode ? description : QString(); }
-    void setTranslate(const QString &description);
+    void setDescription(const QString &description);
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -9,7 +9,7 @@
 
 #include <QKeyEvent>
 
-MaskedDateField::MaskedDateField(const QString &format, const DropPolicy &policy, QWidget *parent)
+MaskedDateField::MaskedDateField(const QString &format, const DropDownPolicy &policy, QWidget *parent)
     : DropField(new DateTimeInput(format), policy, parent)
     , input(static_cast<DateTimeInput *>(edit))
     , defaultFormat(format)
@@ -141,7 +141,7 @@ void MaskedDateField::setLabelFunction(const std::function<QString(const QDateTi
 
 // A valid date that the user has typed is accepted before the panel opens. So other fields that depend on it, such as
 // the number of nights, are already updated.
-void MaskedDateField::fillPanel()
+void MaskedDateField::fillDropDown()
 {
     if (isEdited && parseTypedDate().isValid())
         commitTypedDate(false);
@@ -162,8 +162,8 @@ bool MaskedDateField::keyPress(QKeyEvent *event)
     return selectedByKey.has_value();
 }
 
-CalendarField::CalendarField(QWidget *parent, DropPolicy::Button button)
-    : MaskedDateField("YYYY-MM-DD", {.icon = "calendar", .button = button, .avoidsFields = true}, parent)
+CalendarField::CalendarField(QWidget *parent, DropDownPolicy::Button button)
+    : MaskedDateField("YYYY-MM-DD", {.icon = "calendar", .button = button, .avoidsCoveringFields = true}, parent)
 {}
 
 QWidget *CalendarField::makePanel()
@@ -171,7 +171,7 @@ QWidget *CalendarField::makePanel()
     calendarPad = makePad();
     connect(calendarPad, &CalendarPad::dayClicked, this, [this](QDate day) {
         applyUserValue(toDateTime(day));
-        picked();
+        handleValuePicked();
     });
     return calendarPad;
 }
@@ -212,7 +212,7 @@ QString DateField::dateToString(const QDateTime &date, const QString &format)
 }
 
 RangeDateField::RangeDateField(QWidget *parent)
-    : CalendarField(parent, DropPolicy::Opens)
+    : CalendarField(parent, DropDownPolicy::Opens)
 {
     autoSetFocus = false;
 }
@@ -227,10 +227,10 @@ CalendarPad *RangeDateField::makePad()
     return rangePad;
 }
 
-void RangeDateField::fillPanel()
+void RangeDateField::fillDropDown()
 {
     static_cast<RangeDatePad *>(calendarPad)->setDayRange(startDate, days);
-    CalendarField::fillPanel();
+    CalendarField::fillDropDown();
 }
 
 TimeField::TimeField(QWidget *parent)
@@ -245,7 +245,7 @@ QWidget *TimeField::makePanel()
     connect(clockPanel, &TimeChooser::picked, this, [this](QTime time, bool done) {
         applyUserValue(withTime(time));
         if (done)
-            picked();
+            handleValuePicked();
     });
     return clockPanel;
 }
@@ -280,4 +280,4 @@ DateField *makeBirthdayField()
     return field;
 }
 
-QWidget *DateFieldEditor(QWidget *parent, const QVariant &) { return new DateField(parent); }
+QWidget *makeDateFieldEditor(QWidget *parent, const QVariant &) { return new DateField(parent); }

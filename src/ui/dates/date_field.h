@@ -42,10 +42,10 @@ Q_SIGNALS:
     void selectedDateChanged();
 
 protected:
-    MaskedDateField(const QString &format, const DropPolicy &policy, QWidget *parent);
+    MaskedDateField(const QString &format, const DropDownPolicy &policy, QWidget *parent);
 
     bool keyPress(QKeyEvent *event) override;
-    void fillPanel() override;
+    void fillDropDown() override;
     bool commitBeforeCommand(const QKeyEvent &) override { return commitTypedDate(false); }
     void commitText() override { commitTypedDate(true); }
 
@@ -76,7 +76,7 @@ class CalendarField : public MaskedDateField
     Q_OBJECT
 
 protected:
-    explicit CalendarField(QWidget *parent, DropPolicy::Button button = DropPolicy::Toggles);
+    explicit CalendarField(QWidget *parent, DropDownPolicy::Button button = DropDownPolicy::Toggles);
     virtual CalendarPad *makePad() = 0;
     CalendarPad *calendarPad = nullptr;
 
@@ -135,7 +135,7 @@ public:
 
 protected:
     CalendarPad *makePad() override;
-    void fillPanel() override;
+    void fillDropDown() override;
 };
 
 // A field for hour and minute, with a clock below it. The value also has a date: the user can't change it here, and it
@@ -156,5 +156,5 @@ private:
     TimeChooser *clockPanel = nullptr;
 };
 
-// Creates the editor for a column of dates: {.field = "arr", .format = "YYYY-MM-DD", .editor = DateFieldEditor}
-QWidget *DateFieldEditor(QWidget *parent, const QVariant &row);
+// Creates the editor for a column of dates: {.field = "arr", .format = "YYYY-MM-DD", .editor = makeDateFieldEditor}
+QWidget *makeDateFieldEditor(QWidget *parent, const QVariant &row);

@@ -9,7 +9,8 @@
 #include <QKeyEvent>
 
 LightDateInput::LightDateInput(QWidget *parent)
-    : DropField(new QLineEdit, {.icon = "calendar", .button = DropPolicy::Opens, .avoidsFields = true}, parent)
+    : DropField(new QLineEdit, {.icon = "calendar", .button = DropDownPolicy::Opens, .avoidsCoveringFields = true},
+                parent)
 {
     setEditable(false);
     setFormatString(DateUtils::dateformat);
@@ -45,12 +46,12 @@ QWidget *LightDateInput::makePanel()
     pad = new RangeDatePad;
     connect(pad, &RangeDatePad::dayClicked, this, [this](QDate day) {
         applyUserValue(day);
-        picked();
+        handleValuePicked();
     });
     return pad;
 }
 
-void LightDateInput::fillPanel()
+void LightDateInput::fillDropDown()
 {
     pad->setDayRange(startDate, days);
     pad->setSelectedDate(day);
@@ -235,7 +236,7 @@ void CDateInput::setSelectableRange(const DateRange &range)
         fullDateField->selectableRange = range;
 }
 
-void CDateInput::setStartDate(QDate date)
+void CDateInput::setFirstSelectableDate(QDate date)
 {
     if (lightDateInput)
         lightDateInput->startDate = date;

@@ -24,7 +24,7 @@ Q_SIGNALS:
 
 protected:
     QWidget *makePanel() override;
-    void fillPanel() override;
+    void fillDropDown() override;
     bool keyPress(QKeyEvent *event) override;
 
 private:
@@ -101,7 +101,7 @@ public:
     // Sets the days that the user can pick. Has no effect on a LightDateInput.
     void setSelectableRange(const DateRange &range);
     // Sets the first day that the user can pick. Has no effect on a DateField.
-    void setStartDate(QDate date);
+    void setFirstSelectableDate(QDate date);
     // Opens the calendar of a LightDateInput while the user types in another field, for example the number of nights.
     // Does nothing for a DateField.
     void openDropDown();

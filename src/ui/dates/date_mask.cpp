@@ -127,7 +127,7 @@ void DateMask::reduceDayToMonth(QString &text) const
 
 // Replaces the digit at the caret by a blank, because the user has typed an invalid one. If the old digit stayed,
 // typing 24 over 10:00 would result in 20:00.
-TextWithCaret DateMask::rejectDigit(TextWithCaret state) const
+TextWithCaret DateMask::clearRejectedDigit(TextWithCaret state) const
 {
     if (!state.text.isEmpty() && (state.caret < state.text.size() || !state.text.contains(defaultCharacter)))
         state.text[std::min(state.caret, int(state.text.size()) - 1)] = defaultCharacter;
@@ -171,7 +171,7 @@ TextWithCaret DateMask::typeDigit(TextWithCaret state, int digit) const
     if (isFirstDigit)
         return completeWithOneDigit(state, *segment, digit);
     if (value < least || value > most)
-        return rejectDigit(state);
+        return clearRejectedDigit(state);
     writeDigit();
     if (segment->part == DateParts::Month)
         reduceDayToMonth(state.text);
@@ -219,14 +219,14 @@ TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &ty
         if (EditMaskInput::isDigit(character)) {
             // After a separator and a complete part, another digit is invalid: 02-30 must not become February 3.
             if (!segment || (lastSegment && isComplete() && lastSegment->start == afterSeparator))
-                return rejectDigit(state);
+                return clearRejectedDigit(state);
             lastSegment = state.caret == segment->start && segment->part != DateParts::Year ? segment : nullptr;
             state = typeDigit(state, character.digitValue());
             continue;
         }
         const bool isInYear = segment && segment->part == DateParts::Year && state.caret > segment->start;
         if (!separators.contains(character) || isInYear || (lastSegment && !canComplete()))
-            return rejectDigit(state);
+            return clearRejectedDigit(state);
         if (lastSegment)
             state = completedState();
         lastSegment = nullptr;
@@ -239,7 +239,7 @@ TextWithCaret DateMask::applyText(const TextWithCaret &before, const QString &ty
         return state;
     // If the digit can't stand alone, the missing one becomes a blank, and the caret stays there, so that the user can
     // type it.
-    return canComplete() ? completedState() : TextWithCaret{rejectDigit(state).text, state.caret};
+    return canComplete() ? completedState() : TextWithCaret{clearRejectedDigit(state).text, state.caret};
 }
 
 TextWithCaret DateMask::changeNumberAtCaret(TextWithCaret state, int change) const

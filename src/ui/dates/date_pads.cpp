@@ -151,11 +151,16 @@ DatePad::DatePad(DatePadRules *rules, QWidget *parent)
         connect(button, &QToolButton::clicked, this, [=, this] { moveByMonths(months); });
         return button;
     };
-    lastYear = makeArrowButton("first", -12);
-    nextYear = makeArrowButton("last", 12);
+    previousYearButton = makeArrowButton("first", -12);
+    nextYearButton = makeArrowButton("last", 12);
     title->setAlignment(Qt::AlignCenter);
     setStyleClass(title, "title");
-    Column{Row{noMargin, lastYear, makeArrowButton("left", -1), {title, 1}, makeArrowButton("right", 1), nextYear},
+    Column{Row{noMargin,
+               previousYearButton,
+               makeArrowButton("left", -1),
+               {title, 1},
+               makeArrowButton("right", 1),
+               nextYearButton},
            {grid, 1}}
         .attachTo(this);
     showMonthOf({});
@@ -192,8 +197,8 @@ void DatePad::selectDay(QDate date)
 
 QList<DayCell> DatePad::makeCells() const
 {
-    lastYear->setVisible(rules->yearNavigationEnabled);
-    nextYear->setVisible(rules->yearNavigationEnabled);
+    previousYearButton->setVisible(rules->yearNavigationEnabled);
+    nextYearButton->setVisible(rules->yearNavigationEnabled);
     title->setText(monthTitle(firstOfDisplayedMonth, *rules));
     grid->setHeaders(weekdayHeaders(rules->firstDayOfWeek, rules->dayNames));
     return monthCells(firstOfDisplayedMonth, *rules, selectedDay);

@@ -109,7 +109,7 @@ private:
     DatePadRules *const rules;
     QDate firstOfDisplayedMonth;
     QLabel *title;
-    QWidget *lastYear, *nextYear;
+    QWidget *previousYearButton, *nextYearButton;
 };
 
 // A calendar that shows a number of consecutive days, by default 90 days from today, instead of one month.

@@ -20,7 +20,7 @@ struct DayCell
 };
 
 // A grid of equally sized cells with optional column headers. Calendars and the clock of a time field consist of it.
-class DayGrid : public QWidget, public ItemKeyProvider
+class DayGrid : public QWidget, public PaintedItemLocator
 {
     Q_OBJECT
 

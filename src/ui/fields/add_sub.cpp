@@ -9,7 +9,7 @@
 
 AddSub::AddSub(QWidget *parent)
     : QFrame(parent)
-    , bar(new ButtonBar)
+    , buttonBar(new ButtonBar)
 {
     auto *addButton = new QToolButton, *subButton = new QToolButton;
     addButton->setIcon(icon("add"));
@@ -18,27 +18,27 @@ AddSub::AddSub(QWidget *parent)
     DoubleClickFilter::allowRepeatedClicks(subButton);
     connect(addButton, &QToolButton::clicked, this, &AddSub::add);
     connect(subButton, &QToolButton::clicked, this, &AddSub::removeSelected);
-    connect(bar, &ButtonBar::changed, this, &AddSub::changed);
-    Row{noMargin, bar, addButton, subButton, stretch}.attachTo(this);
+    connect(buttonBar, &ButtonBar::changed, this, &AddSub::changed);
+    Row{noMargin, buttonBar, addButton, subButton, stretch}.attachTo(this);
 }
 
-int AddSub::selectedIndex() const { return bar->selectedIndex(); }
+int AddSub::selectedIndex() const { return buttonBar->selectedIndex(); }
 
-void AddSub::add() { setNumbers(itemCount + 1, itemCount); }
+void AddSub::add() { setItemCount(itemCount + 1, itemCount); }
 
 void AddSub::removeSelected()
 {
     if (itemCount > 0)
-        setNumbers(itemCount - 1, std::min(selectedIndex(), itemCount - 2));
+        setItemCount(itemCount - 1, std::min(selectedIndex(), itemCount - 2));
 }
 
-void AddSub::setNumbers(int count, int selected)
+void AddSub::setItemCount(int count, int selected)
 {
     itemCount = count;
     QStringList names;
     for (int i = 1; i <= count; ++i)
         names.append(QString::number(i));
-    bar->setTexts(names);
-    bar->setSelectedIndex(selected);
+    buttonBar->setTexts(names);
+    buttonBar->setSelectedIndex(selected);
     Q_EMIT changed(selected);
 }

@@ -24,8 +24,8 @@ public Q_SLOTS:
     void removeSelected();
 
 private:
-    void setNumbers(int count, int selected);
+    void setItemCount(int count, int selected);
 
-    ButtonBar *bar;
+    ButtonBar *buttonBar;
     int itemCount = 0;
 };

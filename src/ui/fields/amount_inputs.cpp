@@ -122,10 +122,10 @@ PercentageInput::PercentageInput(QWidget *parent)
     : NumericTextinput({}, parent)
 {
     setTextMargins(0, 0, fontMetrics().horizontalAdvance(u'%') + Theme::size(Theme::Gap), 0);
-    setInPercent(true);
+    setPercentMode(true);
 }
 
-void PercentageInput::setInPercent(bool percent)
+void PercentageInput::setPercentMode(bool percent)
 {
     isPercent = percent;
     setFormat({.floatFigure = percent ? 1 : 3, .isMoney = false, .isNonNegative = true});

@@ -51,18 +51,18 @@ private:
 
 // A search field for amounts. Distinguishes an empty field, which doesn't limit the search, from 0, which searches for
 // zero.
-class AmountFilter : public NumericTextinput
+class OptionalAmountInput : public NumericTextinput
 {
     Q_OBJECT
-    Q_PROPERTY(QString limit READ limit WRITE setText NOTIFY valueChanged USER true)
+    Q_PROPERTY(QString limit READ enteredAmount WRITE setText NOTIFY valueChanged USER true)
 
 public:
     using NumericTextinput::NumericTextinput;
-    QString limit() const { return formattedAmount().value_or(QString()); }
+    QString enteredAmount() const { return formattedAmount().value_or(QString()); }
 };
 
 // A field for a ratio, which the user types in percent: the value 0.125 is shown as "12.5 %". After
-// setInPercent(false), the user types 0.125 itself.
+// setPercentMode(false), the user types 0.125 itself.
 class PercentageInput : public NumericTextinput
 {
     Q_OBJECT
@@ -75,7 +75,7 @@ public:
     QString share() const;
     void setShare(const QString &share);
     // Chooses between percent and a plain number. The number in the field doesn't change, so its meaning does.
-    void setInPercent(bool percent);
+    void setPercentMode(bool percent);
     QSize sizeHint() const override { return {Theme::size(80), NumericTextinput::sizeHint().height()}; }
 
 protected:

@@ -11,7 +11,7 @@
 #include <QPushButton>
 #include <QStyle>
 
-DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
+DropField::DropField(QLineEdit *edit, const DropDownPolicy &policy, QWidget *parent)
     : QWidget(parent)
     , edit(edit)
     , policy(policy)
@@ -23,7 +23,7 @@ DropField::DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent)
     connect(edit, &QLineEdit::textChanged, this, &DropField::textChanged);
     button = edit->addAction(icon(policy.icon), QLineEdit::TrailingPosition);
     connect(button, &QAction::triggered, this, &DropField::handleButtonPress);
-    if (policy.button == DropPolicy::Empties) {
+    if (policy.button == DropDownPolicy::Empties) {
         const auto updateIcon = [this] { button->setIcon(icon(text().isEmpty() ? this->policy.icon : "close")); };
         connect(this, &DropField::textChanged, this, updateIcon);
         updateIcon();
@@ -49,7 +49,7 @@ void DropField::setReadOnly(bool readOnly)
 void DropField::updateEditability()
 {
     edit->setReadOnly(!acceptsTyping || locked);
-    button->setVisible(!locked && (acceptsTyping || policy.opensWhenReadOnly));
+    button->setVisible(!locked && (acceptsTyping || policy.opensWhenTypingDisabled));
     if (!button->isVisible())
         closeDropDown();
 }
@@ -68,17 +68,17 @@ void DropField::openPanel(DropDown::OpenReason reason)
     if (isDropDownOpen() || locked || !isEnabled() || !isVisible())
         return;
     if (!dropDown) {
-        dropDown = new DropDown(this, policy.avoidsFields);
+        dropDown = new DropDown(this, policy.avoidsCoveringFields);
         auto *panel = makePanel();
         Column{noMargin, panel}.attachTo(dropDown);
         panel->show();
         for (auto *line : dropDown->findChildren<QLineEdit *>())
             line->installEventFilter(this);
-        connect(dropDown, &DropDown::cancelled, this, [this] { closedByEscape(); });
+        connect(dropDown, &DropDown::cancelled, this, [this] { handleClosedByEscape(); });
         connect(dropDown, &DropDown::openChanged, this,
                 [this](bool open) { open ? dropDownOpened() : dropDownClosed(); });
     }
-    fillPanel();
+    fillDropDown();
     dropDown->open(reason);
 }
 
@@ -88,7 +88,7 @@ void DropField::closeDropDown()
         dropDown->close();
 }
 
-void DropField::picked()
+void DropField::handleValuePicked()
 {
     if (isHandlingKeyPress)
         return;
@@ -100,10 +100,10 @@ void DropField::picked()
 void DropField::handleButtonPress()
 {
     const bool gotFocus = std::exchange(isFocusedByMouse, false);
-    const bool isClearing = policy.button == DropPolicy::Empties && !text().isEmpty();
+    const bool isClearing = policy.button == DropDownPolicy::Empties && !text().isEmpty();
     if (isClearing)
         clearValue();
-    if (isDropDownOpen() && policy.button != DropPolicy::Opens && !isClearing)
+    if (isDropDownOpen() && policy.button != DropDownPolicy::Opens && !isClearing)
         closeDropDown();
     else if (!isClearing || (gotFocus && showWhenFocusIn))
         openDropDown();
@@ -121,7 +121,7 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     };
     if (object != edit) {
         if (event->type() == QEvent::FocusOut && isLeavingField())
-            leaveField();
+            closeAndCommit();
         return event->type() == QEvent::KeyPress && forwardPanelKey(static_cast<QKeyEvent *>(event));
     }
     const auto pressedKeys = [event] {
@@ -174,8 +174,8 @@ bool DropField::eventFilter(QObject *object, QEvent *event)
     case QEvent::FocusOut:
         isFocusedByMouse = false;
         if (isLeavingField() &&
-            !(focusReason() == Qt::MouseFocusReason && blocksDefaultButton(QApplication::focusWidget())))
-            leaveField();
+            !(focusReason() == Qt::MouseFocusReason && blockDefaultButtonIfInvalid(QApplication::focusWidget())))
+            closeAndCommit();
         return false;
     default:
         return false;
@@ -204,7 +204,7 @@ struct MousePressBlocker : QObject
 
 // If the user clicks the default button while the text in this field is invalid, the click is ignored, as Enter would
 // be. Returns whether that is the case.
-bool DropField::blocksDefaultButton(QWidget *pressed)
+bool DropField::blockDefaultButtonIfInvalid(QWidget *pressed)
 {
     const auto *button = qobject_cast<QPushButton *>(pressed);
     if (!button || !button->isDefault() ||
@@ -215,11 +215,11 @@ bool DropField::blocksDefaultButton(QWidget *pressed)
     return true;
 }
 
-void DropField::leaveField()
+void DropField::closeAndCommit()
 {
     closeDropDown();
     commitText();
-    const ActionScope change({}, fieldChangeToken(this));
+    const ActionScope change({}, pendingChangeToken(this));
     Q_EMIT committed();
 }
 

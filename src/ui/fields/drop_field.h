@@ -5,7 +5,7 @@
 #include <QLineEdit>
 
 // How a field opens and closes the panel below it, such as a list or a calendar.
-struct DropPolicy
+struct DropDownPolicy
 {
     // What a click on the button inside the field does. `Empties` clears the field if it has a value, and otherwise
     // opens or closes the panel.
@@ -15,8 +15,8 @@ struct DropPolicy
     Button button = Toggles;
     QKeyCombination openKey = Qt::CTRL | Qt::Key_Down;
     QKeyCombination closeKey = Qt::CTRL | Qt::Key_Up; // in addition to Esc
-    bool opensWhenReadOnly = true;                    // shows the button even if the user can't type in the field
-    bool avoidsFields = false;                        // places the panel where it covers no other fields, if possible
+    bool opensWhenTypingDisabled = true;              // shows the button even if the user can't type in the field
+    bool avoidsCoveringFields = false;                // places the panel where it covers no other fields, if possible
 };
 
 // Base class of fields for codes, dates and times, which open a panel below the text. The focus stays in the text, so
@@ -68,11 +68,11 @@ Q_SIGNALS:
     void dropDownClosed();
 
 protected:
-    DropField(QLineEdit *edit, const DropPolicy &policy, QWidget *parent);
+    DropField(QLineEdit *edit, const DropDownPolicy &policy, QWidget *parent);
 
     virtual QWidget *makePanel() = 0;
     // Called each time before the panel opens, to show the current value in it.
-    virtual void fillPanel() {}
+    virtual void fillDropDown() {}
     // Called for each key press before the line edit handles it, except for the keys that open and close the panel.
     // Return true to keep the key from the line edit.
     virtual bool keyPress(QKeyEvent *) { return false; }
@@ -80,11 +80,11 @@ protected:
     virtual void commitText() {}
     virtual void clearValue() {}
     // Called when the user has closed the panel with Esc, so that the selection in the panel can be reset.
-    virtual void closedByEscape() {}
+    virtual void handleClosedByEscape() {}
 
     // Subclasses call this when the user has picked a value in the panel. After a mouse click, the panel closes and the
     // focus moves to the next field. After a key press, the panel stays open.
-    void picked();
+    void handleValuePicked();
 
     bool eventFilter(QObject *object, QEvent *event) override;
     void changeEvent(QEvent *event) override;
@@ -95,11 +95,11 @@ private:
     void openPanel(DropDown::OpenReason reason);
     void updateEditability();
     void handleButtonPress();
-    bool blocksDefaultButton(QWidget *pressed);
-    void leaveField();
+    bool blockDefaultButtonIfInvalid(QWidget *pressed);
+    void closeAndCommit();
     bool forwardPanelKey(QKeyEvent *key);
 
-    const DropPolicy policy;
+    const DropDownPolicy policy;
     QAction *button;
     DropDown *dropDown = nullptr;
     bool acceptsTyping = true;

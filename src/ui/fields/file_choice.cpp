@@ -47,7 +47,7 @@ QString safeName(const QString &name)
     return safe;
 }
 
-void saveFile(QWidget *parent, const QString &name, const QByteArray &content)
+void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content)
 {
     // The name may be the title of a report. Characters that aren't allowed in file names are replaced.
     static const QRegularExpression forbidden(QStringLiteral("[\\/:*?\"<>|]"));

@@ -16,7 +16,7 @@ void openMultipleWndForUpload(QWidget *parent, const Callback<QStringList> &chos
 // server or a guest.
 QString safeName(const QString &name);
 // Asks the user where to save a file, with `name` as the default, and writes it. Shows an error if that fails.
-void saveFile(QWidget *parent, const QString &name, const QByteArray &content);
+void saveFileAs(QWidget *parent, const QString &name, const QByteArray &content);
 // Asks the user where to save a file, with `name` as the default, and downloads it from the server.
 void downLoadFile(QWidget *parent, const QString &fileId, const QString &name,
                   const TransferHandlers<QString> &transfer);

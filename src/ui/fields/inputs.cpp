@@ -113,7 +113,7 @@ CardNumberInput::CardNumberInput(QWidget *parent)
         const bool isEdited = isModified(), isTyped = isEdited && !text().isEmpty();
         setModified(false);
         Q_EMIT entered(isTyped);
-        const auto emitFieldLeft = [this, isTyped, token = isEdited ? fieldChangeToken(this) : nullptr] {
+        const auto emitFieldLeft = [this, isTyped, token = isEdited ? pendingChangeToken(this) : nullptr] {
             const ActionScope change({}, token);
             // The user may already be typing in the next field. A window that opens now must ignore these keys. So the
             // code in fieldLeft() still belongs to the user's earlier action.

@@ -12,7 +12,7 @@
 
 namespace {
 
-void rebuildCodeTables() { EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true"); }
+void requestCodeTableRebuild() { EncryptedLocalStoreUtil::setItem(EncryptedLocalStoreUtil::DB_BUILD_FLAG, "true"); }
 
 } // namespace
 
@@ -39,7 +39,7 @@ void ResetCacheButton::confirm()
                    {this, [this](TheAlert::Button pressed) {
                         if (pressed != TheAlert::OK)
                             return;
-                        rebuildCodeTables();
+                        requestCodeTableRebuild();
                         resetPanel->close();
                         Q_EMIT logoutRequested();
                     }});
@@ -55,7 +55,7 @@ SwitchLanguageButton::SwitchLanguageButton(QWidget *parent)
     connect(this, &QComboBox::activated, this, [this] {
         if (currentData() == Language::locale())
             return;
-        rebuildCodeTables();
+        requestCodeTableRebuild();
         LanguageUtil::changeLocale(currentData().toString());
     });
 }

@@ -103,20 +103,20 @@ void ButtonBar::addButton()
             return;
         setFocusProxy(nullptr);
         // Only one button of the bar is in the tab order. The newly selected one replaces the previous one there.
-        if (tabStop && tabStop != button) {
-            setTabOrder(tabStop, button);
-            tabStop->setFocusPolicy(Qt::ClickFocus);
+        if (tabStopButton && tabStopButton != button) {
+            setTabOrder(tabStopButton, button);
+            tabStopButton->setFocusPolicy(Qt::ClickFocus);
         }
-        tabStop = button;
+        tabStopButton = button;
         const bool isByArrowKey = !button->hasFocus() && isAncestorOf(QApplication::focusWidget());
         Q_EMIT changed(index);
         if (!isByArrowKey)
             Q_EMIT pressed(index);
     });
     // A press on a button that is already selected doesn't change the selection, but confirms it.
-    connect(button, &QPushButton::pressed, this, [this, button] { wasSelected = button->isChecked(); });
+    connect(button, &QPushButton::pressed, this, [this, button] { wasSelectedBeforePress = button->isChecked(); });
     connect(button, &QPushButton::clicked, this, [this, index] {
-        if (wasSelected)
+        if (wasSelectedBeforePress)
             Q_EMIT pressed(index);
     });
     layout()->addWidget(button);

@@ -36,6 +36,6 @@ private:
 
     int maxButtonWidth;
     QList<QPushButton *> buttons;
-    QPointer<QPushButton> tabStop;
-    bool wasSelected = false; // whether the button was selected before it was pressed
+    QPointer<QPushButton> tabStopButton;
+    bool wasSelectedBeforePress = false; // whether the button was selected before it was pressed
 };

@@ -32,5 +32,5 @@ QAbstractItemView *tableOfCellEditor(const QWidget *field);
 // Makes a submit of the form wait for requests that a change of the field has triggered, such as a new price. Send them
 // in an ActionScope with the returned token. Requests that their replies trigger are included. A FieldTable does this
 // for its own fields.
-//     const ActionScope change({}, fieldChangeToken(field));
-[[nodiscard]] std::shared_ptr<void> fieldChangeToken(const QWidget *field);
+//     const ActionScope change({}, pendingChangeToken(field));
+[[nodiscard]] std::shared_ptr<void> pendingChangeToken(const QWidget *field);

@@ -273,7 +273,7 @@ QString fieldError(const QWidget *field)
     return error && error->isAfterLeaving ? error->reason : Control::inputError(field);
 }
 
-static const Step *stepOf(const QWidget *field)
+static const Step *findParentStep(const QWidget *field)
 {
     while (field && !qobject_cast<const Step *>(field))
         field = field->parentWidget();
@@ -286,7 +286,7 @@ static QWidget *findFieldWithError(QWidget *part, QString (*reasonOf)(const QWid
 {
     const auto fields = part->findChildren<QWidget *>() << part;
     const auto invalidField = std::ranges::find_if(fields, [reasonOf](const QWidget *field) {
-        const auto *step = stepOf(field);
+        const auto *step = findParentStep(field);
         return !reasonOf(field).isEmpty() && field->isEnabledTo(step) && field->isVisibleTo(step);
     });
     return invalidField == fields.end() ? nullptr : *invalidField;
@@ -306,7 +306,7 @@ bool focusInvalidField(QWidget *part)
     auto reason = fieldError(field);
     const auto *error = FieldError::of(field);
     const auto restore = error ? error->restore : nullptr;
-    if (stepOf(field) && !field->isVisible())
+    if (findParentStep(field) && !field->isVisible())
         // This may show the record again, so `restore` is called afterwards.
         StepContainer::of(field)->showStepOf(field);
     if (restore)

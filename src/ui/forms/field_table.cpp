@@ -143,7 +143,7 @@ FieldTable::FieldTable(QObject *owner, const QList<FormField> &fields)
     }
     const QAbstractButton *checkBox = nullptr;
     for (auto &row : rows) {
-        if (!row.rules.sharesCaption)
+        if (!row.rules.isBesidePreviousField)
             checkBox = qobject_cast<QAbstractButton *>(row.rules.captionWidget);
         if (checkBox && checkBox->isCheckable()) {
             row.lineCheckBox = checkBox;
@@ -195,7 +195,7 @@ void FieldTable::limitCalendars()
         const auto &begin = row.rules.rangeBegin;
         if (auto *calendar = begin.field ? dateFieldOf(row.control) : nullptr)
             calendar->selectableRange.rangeStart = value(begin.field).toDate();
-        if (auto *calendar = begin.limitsBothFields ? dateFieldOf(control(begin.field)) : nullptr)
+        if (auto *calendar = begin.disablesDaysAfterEnd ? dateFieldOf(control(begin.field)) : nullptr)
             calendar->selectableRange.rangeEnd = value(row.name).toDate();
     }
 }
@@ -234,7 +234,7 @@ void FieldTable::addTo(FormLayout *form, int pairsALine, bool endsLine) const
         if (auto *label = qobject_cast<QLabel *>(caption))
             label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         const auto next =
-            std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.sharesCaption; });
+            std::find_if(row + 1, rows.end(), [](const Row &other) { return !other.rules.isBesidePreviousField; });
         if (next == row + 1) {
             // If a line edit is alone in its row, it fills the row.
             if (auto policy = row->control->sizePolicy();
@@ -342,7 +342,7 @@ int FieldTable::countModified() const
     }));
 }
 
-void FieldTable::showRow(const QVariant &record, bool onlyChanges)
+void FieldTable::showRecord(const QVariant &record, bool onlyChanges)
 {
     this->shownRecord = record;
     const bool isSameRecord = onlyChanges || isHandlingEdit;
@@ -355,14 +355,14 @@ void FieldTable::showRow(const QVariant &record, bool onlyChanges)
             if (bool(row.rules.isShown) == hasVisibilityRule) {
                 if (hasVisibilityRule)
                     updateVisibility();
-                showField(row, record, onlyChanges);
+                showFieldValue(row, record, onlyChanges);
             }
     }
     updateVisibility(); // shows or hides labels again, because their texts may have changed
     limitCalendars();
 }
 
-void FieldTable::showField(Row &row, const QVariant &record, bool onlyChanges)
+void FieldTable::showFieldValue(Row &row, const QVariant &record, bool onlyChanges)
 {
     if (row.rules.permission)
         setLocked(row.control, "right", UserManager::checkAuth(row.rules.permission) != u"1");
@@ -408,7 +408,7 @@ static bool hasNoValue(const QWidget *control, const QVariant &value)
     return value.typeId() != QMetaType::Int && !Control::inputError(control).isEmpty();
 }
 
-bool FieldTable::isWritable(const Row &row)
+bool FieldTable::isWrittenToRecord(const Row &row)
 {
     return !row.name.isEmpty() && !row.rules.isSetByServer && !row.rules.text && !row.isExcluded();
 }
@@ -417,7 +417,7 @@ bool FieldTable::writeEdits(QVariant &record, bool includesUnedited)
 {
     bool changed = false;
     for (auto &row : rows) {
-        if (!isWritable(row))
+        if (!isWrittenToRecord(row))
             continue;
         // `isEdited` stays true once it is set. So a field is written again even if the user has typed the original
         // value again.
@@ -439,7 +439,7 @@ void FieldTable::collectEdits(FormEdits &typed)
         const auto *checkBox = qobject_cast<const QAbstractButton *>(row.control);
         if (row.caption || checkBox)
             caption = row.caption ? captionText(row.caption) : checkBox->text();
-        if (!isWritable(row))
+        if (!isWrittenToRecord(row))
             continue;
         const auto current = Control::currentValue(row.control);
         row.isEdited |= current != row.shownValue;
@@ -456,7 +456,7 @@ void FieldTable::acceptServerValue(QByteArrayView name, const QVariant &serverRe
 {
     for (auto &row : rows)
         if (row.name == name)
-            showField(row, serverRecord, false);
+            showFieldValue(row, serverRecord, false);
     updateVisibility();
     limitCalendars();
 }
@@ -483,7 +483,7 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
     for (const auto &other : rows)
         if (other.control->property("error").toBool() && errorOf(other).isEmpty())
             clearValueError(other.control);
-    const ActionScope change({}, fieldChangeToken(row.control));
+    const ActionScope change({}, pendingChangeToken(row.control));
     const QScopedValueRollback whileHandling(isHandlingEdit, true);
     if (row.rules.onEdited)
         runCatchingErrors(row.rules.onEdited);
@@ -493,7 +493,7 @@ void FieldTable::notifyEdit(Row &row, bool fromSignal)
 void FieldTable::lock(const QByteArray &reason, bool locked)
 {
     for (const auto &row : rows) {
-        if (!row.rules.locks.contains(reason))
+        if (!row.rules.lockReasons.contains(reason))
             continue;
         // The user won't be able to correct an invalid text in a locked field, so the previous value is restored.
         if (locked && !findInputError(row.control).isEmpty()) {

@@ -50,7 +50,8 @@ struct RangeBegin
 {
     const char *field = nullptr;
     const char *reversedError = "begin_date_error";
-    bool limitsBothFields = false; // whether days after the end are also disabled in the calendar of the first field
+    bool disablesDaysAfterEnd =
+        false; // whether days after the end are also disabled in the calendar of the first field
 };
 
 // Optional rules of a field. Write FieldRules{.check = ...} rather than {.check = ...}, so that the compiler reports a
@@ -65,11 +66,11 @@ struct FieldRules
     // Formats the value for a label. A label without a field name gets the whole record.
     std::function<QString(const QVariant &value)> text{};
     const char *permission = nullptr; // without this permission the field is read-only
-    QList<QByteArray> locks{};        // the reasons of FieldTable::lock() that lock this field
+    QList<QByteArray> lockReasons{};  // the reasons of FieldTable::lock() that lock this field
     std::function<void()> onEdited{};
-    bool wide = false;          // whether the field takes a whole row of the form
-    FieldRule<bool> isShown{};  // a hidden field is neither validated nor saved
-    bool sharesCaption = false; // placed beside the previous field; its caption, such as "to", is between them
+    bool wide = false;                  // whether the field takes a whole row of the form
+    FieldRule<bool> isShown{};          // a hidden field is neither validated nor saved
+    bool isBesidePreviousField = false; // placed beside the previous field; its caption, such as "to", is between them
     // A widget in place of the caption. If it is an unticked checkbox, the field is disabled, and neither validated nor
     // saved.
     QWidget *captionWidget = nullptr;
@@ -188,7 +189,7 @@ public:
     template <class T>
     void show(const T &record)
     {
-        showRow(QVariant::fromValue(record));
+        showRecord(QVariant::fromValue(record));
     }
     // Writes the edited fields into `record`. For screens that update their record while the user types; other forms
     // use submit().
@@ -212,7 +213,7 @@ public:
     template <class T>
     void showExternalChanges(const T &record)
     {
-        showRow(QVariant::fromValue(record), true);
+        showRecord(QVariant::fromValue(record), true);
     }
     // Writes only the field `name` into `record`, while the user is still editing other fields.
     template <class T>
@@ -264,10 +265,10 @@ private:
         const QAbstractButton *lineCheckBox = nullptr; // the checkbox that enables this row
         bool isExcluded() const;
     };
-    void showRow(const QVariant &record, bool onlyChanges = false);
-    void showField(Row &row, const QVariant &record, bool onlyChanges);
+    void showRecord(const QVariant &record, bool onlyChanges = false);
+    void showFieldValue(Row &row, const QVariant &record, bool onlyChanges);
     bool writeEdits(QVariant &record, bool includesUnedited = false);
-    static bool isWritable(const Row &row);
+    static bool isWrittenToRecord(const Row &row);
     static QList<FieldTable *> withInnerForms(QList<FieldTable *> forms);
     // Rejects the first invalid field.
     bool validate();

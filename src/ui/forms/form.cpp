@@ -7,7 +7,7 @@
 #include <climits>
 #include <numeric>
 
-const FormLayout::Measures FormLayout::wide{
+const FormLayout::Measures FormLayout::wideMeasures{
     .paddingLeft = 12, .paddingTop = 24, .paddingRight = 12, .horizontalGap = 16, .verticalGap = 15};
 
 static constexpr double minHorizontalGap = 6;
@@ -118,7 +118,7 @@ FormLayout::Widths FormLayout::widths(int width) const
             std::max(std::min(preferredGap, scaled(minHorizontalGap)), preferredGap - (missingWidth + gaps - 1) / gaps);
         availableWidth += gaps * (preferredGap - result.gap);
     }
-    if (measures.wholeCaptions && !measures.headerWidth) {
+    if (measures.allowsWideCaptions && !measures.headerWidth) {
         int spareWidth = width > 0 ? availableWidth - columns * widestField : INT_MAX;
         for (int i = 0; i < columns; ++i) {
             const int maxCaptionWidth = std::min(fullCaptionWidths[i], 2 * scaled(measures.maxHeaderWidth));

@@ -19,12 +19,12 @@ public:
         std::optional<double> paddingRight{};
         double horizontalGap = 5; // the gap gets smaller if there isn't enough space for the fields
         double verticalGap = 5;
-        double maxHeaderWidth = 100; // 0: no limit
-        bool wholeCaptions = true;   // a long caption may be twice as wide as the limit, if there is enough space
+        double maxHeaderWidth = 100;    // 0: no limit
+        bool allowsWideCaptions = true; // a long caption may be twice as wide as the limit, if there is enough space
         std::optional<double> headerWidth{};
         std::optional<double> bodyWidth{};
     };
-    static const Measures wide;
+    static const Measures wideMeasures;
 
     FormLayout() = default;
     ~FormLayout() override;

@@ -11,7 +11,7 @@
 // no longer than to read the question.
 static constexpr int minEditsToConfirmDiscard = 4;
 
-FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, const Ok &ok, int pairsALine)
+FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, const OkHandler &ok, int pairsALine)
     : AbstractWnd(titleKey)
     , fields(new FieldTable(this, fields))
 {
@@ -28,7 +28,7 @@ FormDialog::FormDialog(const QString &titleKey, const QList<FormField> &fields, 
 
 // Input for the dialog waits until the request has succeeded or failed, because another Enter would send it again. If
 // neither happens, for example because the user has refused a question, it waits until no copy of `done` exists.
-void FormDialog::send(const FormEdits &typed, const Ok &ok)
+void FormDialog::send(const FormEdits &typed, const OkHandler &ok)
 {
     const auto inputPause = std::make_shared<std::shared_ptr<void>>(TypeAhead::pauseInput(this));
     // Both functions end the pause explicitly, because the fault's `retry` and later requests may keep copies of
@@ -44,14 +44,14 @@ void FormDialog::send(const FormEdits &typed, const Ok &ok)
             inputPause->reset();
             handleFailure(fault);
         });
-    const ActionScope actionScope(done.failed());
+    const ActionScope actionScope(done.failureCallback());
     ok(typed, done);
 }
 
-void FormDialog::closeRequested()
+void FormDialog::handleCloseRequest()
 {
     UnsavedChanges::confirmLeave(this, {this, [this] {
-                                            closeAndReport();
+                                            closeAndReportFailure();
                                             Q_EMIT cancelled();
                                         }});
 }
@@ -62,16 +62,16 @@ void FormDialog::handleFailure(Fault fault)
         if (isNew && PendingRequest::isOutcomeUnknown(fault))
             fields->markOutcomeUnknown();
         if (PendingRequest::isOutcomeUnknown(fault))
-            fault.retry = {this, [this] { closeAndReport(); }};
+            fault.retry = {this, [this] { closeAndReportFailure(); }};
     }
     showFault(fault, {this, [this, fault] { shownFault = fault; }});
     if (PendingRequest::isDuplicateAlreadySent(fault))
-        closeAndReport();
+        closeAndReportFailure();
 }
 
 // Closes the dialog after a failure. Tells the code that has opened it, because the failed call may have changed data
 // that is shown behind the dialog.
-void FormDialog::closeAndReport()
+void FormDialog::closeAndReportFailure()
 {
     close(false);
     if (!shownFault)
@@ -82,7 +82,7 @@ void FormDialog::closeAndReport()
 
 void FormDialog::addLink(const QString &textKey, std::function<void()> function)
 {
-    auto *link = makeActionButton(textKey, std::move(function));
+    auto *link = makeClosingActionButton(textKey, std::move(function));
     setStyleClass(link, "link");
     buttons->insertWidget(0, link);
 }

@@ -58,10 +58,10 @@ public:
 
     using AbstractWnd::open;
     template <class Both>
-    requires requires(const Both &handler) { handler.failed(); }
+    requires requires(const Both &handler) { handler.failureCallback(); }
     void open(const Both &handler)
     {
-        failureCallback = handler.failed();
+        failureCallback = handler.failureCallback();
         const Callback<> done = handler;
         open(done);
     }
@@ -71,8 +71,8 @@ Q_SIGNALS:
     void cancelled();
 
 private:
-    using Ok = std::function<void(const FormEdits &typed, const CompletionHandler &done)>;
-    FormDialog(const QString &titleKey, const QList<FormField> &fields, const Ok &ok, int pairsALine);
+    using OkHandler = std::function<void(const FormEdits &typed, const CompletionHandler &done)>;
+    FormDialog(const QString &titleKey, const QList<FormField> &fields, const OkHandler &ok, int pairsALine);
     template <class T>
     void show(const T &record)
     {
@@ -80,10 +80,10 @@ private:
             isNew = record.isNew();
         fields->show(record);
     }
-    void send(const FormEdits &typed, const Ok &ok);
-    void closeRequested() override;
+    void send(const FormEdits &typed, const OkHandler &ok);
+    void handleCloseRequest() override;
     void handleFailure(Fault fault);
-    void closeAndReport();
+    void closeAndReportFailure();
 
     QBoxLayout *buttons = nullptr;
     Callback<Fault> failureCallback;

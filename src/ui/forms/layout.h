@@ -92,7 +92,7 @@ struct WideForm : Form
     WideForm(LayoutItems items)
         : Form(items)
     {
-        layout->measures = FormLayout::wide;
+        layout->measures = FormLayout::wideMeasures;
     }
 };
 

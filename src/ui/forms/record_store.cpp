@@ -79,7 +79,7 @@ void UntypedRecordStore::send(const QVariant &record, const QVariant &current, c
 void UntypedRecordStore::reportDeleted() const
 {
     const auto fault = Fault::businessFault(Language::text(deletedError));
-    if (const auto failed = CallContext().failed())
+    if (const auto failed = CallContext().failureCallback())
         failed(fault);
     else
         TheAlert::show(fault.faultString);

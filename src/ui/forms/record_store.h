@@ -65,7 +65,7 @@ struct RecordStore
         SaveCallback(const T &sent, const Callback<QVariant> &saved, QByteArray newId = {})
             : sent(sent)
             , saved(saved)
-            , newId(std::move(newId))
+            , newIdField(std::move(newId))
         {}
         void operator()(const T &record) const { saved(QVariant::fromValue(record)); }
         void operator()() const { (*this)(sent); }
@@ -79,8 +79,8 @@ struct RecordStore
         {
             return {UserManager::sessionContext(), [saved = *this](Num id) {
                         auto record = QVariant::fromValue(saved.sent);
-                        if (!saved.newId.isEmpty())
-                            setValue(record, saved.newId, QVariant::fromValue(id));
+                        if (!saved.newIdField.isEmpty())
+                            setValue(record, saved.newIdField, QVariant::fromValue(id));
                         saved.saved(record);
                     }};
         }
@@ -89,13 +89,13 @@ struct RecordStore
         {
             return {UserManager::sessionContext(), [saved = *this](const Other &...) { saved(); }};
         }
-        Callback<Fault> failed() const { return callContext.failed(); }
-        operator Callback<Fault>() const { return failed(); }
+        Callback<Fault> failureCallback() const { return callContext.failureCallback(); }
+        operator Callback<Fault>() const { return failureCallback(); }
 
     private:
         T sent;
         Callback<QVariant> saved;
-        QByteArray newId; // the field for the id of a new record
+        QByteArray newIdField; // the field for the id of a new record
         CallContext callContext;
     };
 
@@ -138,7 +138,7 @@ struct RecordStore
     void modify(const auto &row, const std::function<void(T &current)> &change, const Callback<> &saved) const
     {
         const auto applyChange = [change](QVariant &current) {
-            auto record = recordOf(current);
+            auto record = recordFromVariant(current);
             change(record);
             current = QVariant::fromValue(record);
         };
@@ -148,24 +148,24 @@ struct RecordStore
     void fetchCurrent(const auto &row, const std::function<void(const T &current)> &then) const
     {
         UntypedRecordStore(*this).fetchCurrent(QVariant::fromValue(recordFromRow(row)),
-                                               [then](const QVariant &current) { then(recordOf(current)); });
+                                               [then](const QVariant &current) { then(recordFromVariant(current)); });
     }
 
     // Creates a record from a row of a list. It has only the fields that the row contains, but always the key.
     T recordFromRow(const QVariant &row) const
     {
-        auto record = QVariant::fromValue(recordOf(row));
+        auto record = QVariant::fromValue(recordFromVariant(row));
         const QByteArray name(key);
         if (const auto known = value(row, name.mid(name.lastIndexOf('.') + 1)); known.isValid())
             setValue(record, name, known);
-        return recordOf(record);
+        return recordFromVariant(record);
     }
     static const T &recordFromRow(const T &record) { return record; }
 
     operator UntypedRecordStore() const
     {
         UntypedRecordStore untypedStore{
-            .isNew = [store = *this](const QVariant &record) { return store.isNew(recordOf(record)); },
+            .isNew = [store = *this](const QVariant &record) { return store.isNew(recordFromVariant(record)); },
             .key = key,
             .duplicateError = duplicateError,
             .deletedError = deletedError,
@@ -173,19 +173,20 @@ struct RecordStore
             .sendsUnchanged = sendsUnchanged};
         if (find)
             untypedStore.find = [find = find](const QVariant &record, const Callback<QVariant> &current) {
-                find(recordOf(record), {UserManager::sessionContext(), [current](const std::optional<T> &found) {
-                                            current(found ? QVariant::fromValue(*found) : QVariant());
-                                        }});
+                find(recordFromVariant(record),
+                     {UserManager::sessionContext(), [current](const std::optional<T> &found) {
+                          current(found ? QVariant::fromValue(*found) : QVariant());
+                      }});
             };
         untypedStore.add = [add = add, id = QByteArrayView(key).endsWith("id") ? key : "id"](
                                const QVariant &record, const Callback<QVariant> &saved) {
-            const auto sent = recordOf(record);
+            const auto sent = recordFromVariant(record);
             add(sent, {sent, saved, id});
         };
         untypedStore.change = [run = change.run](const QVariant &record, const QVariant &current,
                                                  const Callback<QVariant> &saved) {
-            const auto sent = recordOf(record);
-            run(sent, recordOf(current), {sent, saved});
+            const auto sent = recordFromVariant(record);
+            run(sent, recordFromVariant(current), {sent, saved});
         };
         return untypedStore;
     }
@@ -199,7 +200,7 @@ struct RecordStore
     }
 
 private:
-    static T recordOf(const QVariant &row)
+    static T recordFromVariant(const QVariant &row)
     {
         if constexpr (IsRecord<T>)
             return toRecord<T>(row);
@@ -208,7 +209,7 @@ private:
     }
     static Callback<QVariant> toRowCallback(const Callback<T> &saved)
     {
-        return {UserManager::sessionContext(), [saved](const QVariant &record) { saved(recordOf(record)); }};
+        return {UserManager::sessionContext(), [saved](const QVariant &record) { saved(recordFromVariant(record)); }};
     }
 };
 

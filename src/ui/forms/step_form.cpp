@@ -129,7 +129,7 @@ void StepContainer::showStepOf(const QWidget *inside)
         }
 }
 
-void StepContainer::runInStep(const QString &stepName, const std::function<void()> &action)
+void StepContainer::showStepAndRun(const QString &stepName, const std::function<void()> &action)
 {
     showStep(step(stepName), [=, this] {
         if (current->stepName != stepName || !current->isEnabled())
@@ -141,12 +141,12 @@ void StepContainer::runInStep(const QString &stepName, const std::function<void(
 
 void StepContainer::goToStep(const QString &stepName)
 {
-    runInStep(stepName, [this] {
+    showStepAndRun(stepName, [this] {
         if (current->setInitialFocus())
             return;
         auto *field = nextInputField(current, current);
         if (!field)
-            return focusStep(Qt::TabFocusReason);
+            return restoreStepFocus(Qt::TabFocusReason);
         field->setFocus(Qt::TabFocusReason);
         selectWholeText(field);
     });
@@ -181,16 +181,16 @@ void StepContainer::open(Step *next)
     for (auto *panel : std::as_const(panels))
         ::setSelected(panel, panel->stepName == next->stepName);
 
-    // QStackedWidget moves the focus to the new page, but doesn't select the text of the focused field. focusStep()
-    // does both.
+    // QStackedWidget moves the focus to the new page, but doesn't select the text of the focused field.
+    // restoreStepFocus() does both.
     const bool hasFocusInside = next->isAncestorOf(window()->focusWidget());
     pages->setCurrentWidget(pageOf(next));
     if (isVisible() && !hasFocusInside)
-        focusStep(Qt::TabFocusReason);
+        restoreStepFocus(Qt::TabFocusReason);
     Q_EMIT stepSelected(next->stepName);
 }
 
-void StepContainer::focusStep(Qt::FocusReason reason)
+void StepContainer::restoreStepFocus(Qt::FocusReason reason)
 {
     auto *field = current->focusWidget() ? current->focusWidget() : nextField(current, current);
     (field ? field : this)->setFocus(reason);
@@ -237,8 +237,8 @@ void StepContainer::runWhenStepReady(const std::function<void()> &then)
 void StepContainer::goToNextStep()
 {
     runWhenStepReady([this, leftStep = current, next = steps.value(steps.indexOf(current) + 1)] {
-        // Does nothing if another step is shown meanwhile, for example because canLeave() has opened one.
-        if (current == leftStep && leftStep->canLeave() && current == leftStep)
+        // Does nothing if another step is shown meanwhile, for example because validateBeforeLeaving() has opened one.
+        if (current == leftStep && leftStep->validateBeforeLeaving() && current == leftStep)
             showStep(next);
     });
 }

@@ -26,7 +26,7 @@ public:
     // the first invalid field.
     virtual bool validate() { return true; }
     // Called before the user goes on to the next step.
-    virtual bool canLeave() { return validate(); }
+    virtual bool validateBeforeLeaving() { return validate(); }
     // Whether the user has to wait for a reply before they can leave the step.
     virtual bool isAwaitingReply() const { return false; }
     // Called when the user opens the step with its shortcut key. Override it to focus another field than the first one,
@@ -84,7 +84,7 @@ public:
     void showStepOf(const QWidget *widget);
     // Shows the step and runs `action`. For shortcut keys of functions that belong to a step. If the step can't be
     // shown, the user is told.
-    void runInStep(const QString &stepName, const std::function<void()> &action = {});
+    void showStepAndRun(const QString &stepName, const std::function<void()> &action = {});
     // Shows the step, focuses its initial field and selects the text in it. For the step's shortcut key.
     void goToStep(const QString &stepName);
     // Calls `then` as soon as the current step has received the replies that it needs, for example the list that
@@ -93,7 +93,7 @@ public:
     void goToNextStep();
     void goToPreviousStep();
     // Focuses the field of the current step that had the focus last.
-    void focusStep(Qt::FocusReason reason);
+    void restoreStepFocus(Qt::FocusReason reason);
     // Enables or disables a step and its panel.
     void setEnabled(const QString &stepName, bool enabled);
     using OCContainer::setEnabled;

@@ -31,7 +31,7 @@ QString idOf(const QVariant &record)
     return {};
 }
 
-QString shownText(const QWidget *control, const QVariant &value)
+QString formatFieldValue(const QWidget *control, const QVariant &value)
 {
     if (value.typeId() == QMetaType::QDateTime) {
         const bool isDay = value.toDateTime().time() == QTime(0, 0);
@@ -88,7 +88,7 @@ private:
     QHash<const QWidget *, std::weak_ptr<void>> tokens;
 };
 
-std::shared_ptr<void> fieldChangeToken(const QWidget *field)
+std::shared_ptr<void> pendingChangeToken(const QWidget *field)
 {
     return PendingFieldChanges::instance()->tokenFor(field);
 }
@@ -125,12 +125,12 @@ private:
         connect(PendingFieldChanges::instance(), &PendingFieldChanges::ended, this, &PendingSubmit::checkReady,
                 Qt::QueuedConnection);
         Popup::onPanelsChanged(this, [this] {
-            if (!hasEnded && Popup::isCoveredByModalPopup(part()))
+            if (!hasEnded && Popup::isCoveredByModalPopup(firstPart()))
                 end();
         });
     }
 
-    QWidget *part() const { return static_cast<QWidget *>(parent()); }
+    QWidget *firstPart() const { return static_cast<QWidget *>(parent()); }
 
     void checkReady()
     {
@@ -167,7 +167,7 @@ private:
     {
         if (!busy) {
             busy = Service::blockWindow({this, [this] { end(); }});
-            inputPause = TypeAhead::pauseInput(part());
+            inputPause = TypeAhead::pauseInput(firstPart());
         }
         if (!code)
             return;
@@ -221,7 +221,7 @@ void FieldTable::submit(QWidget *screen, const Callback<> &then)
 void FieldTable::runAfterCodesLoaded(QWidget *screen, const Callback<> &then)
 {
     const auto codes = screen->findChildren<SuggestDataInput *>();
-    const auto code = std::ranges::find_if(codes, &SuggestDataInput::isAwaitingList);
+    const auto code = std::ranges::find_if(codes, &SuggestDataInput::isTypedCodePending);
     if (code == codes.end())
         return then();
     struct CodeListWait : QObject
@@ -319,7 +319,7 @@ void FormEdits::mergeInto(const QVariant &serverRecord, const Callback<QVariant>
             continue;
         conflicts << edit;
         conflictTexts << (edit.caption.isEmpty() ? QString() : edit.caption + ": ") +
-                             shownText(edit.form ? edit.form->control(edit.name) : nullptr, serverValue);
+                             formatFieldValue(edit.form ? edit.form->control(edit.name) : nullptr, serverValue);
     }
     const auto merge = [edits = edits, serverRecord, merged] {
         auto record = serverRecord;

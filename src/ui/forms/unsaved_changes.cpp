@@ -8,7 +8,8 @@ const UnsavedChanges *UnsavedChanges::find(const QWidget *part, Purpose purpose)
     const auto drafts = part->findChildren<const UnsavedChanges *>();
     const auto matchingDraft = std::ranges::find_if(drafts, [purpose](const UnsavedChanges *draft) {
         const auto &callbacks = draft->callbacks;
-        return callbacks.isModified() || (purpose == Saving && callbacks.isReadyToSave && callbacks.isReadyToSave());
+        return callbacks.isModified() ||
+               (purpose == Saving && callbacks.canSaveUnedited && callbacks.canSaveUnedited());
     });
     return matchingDraft == drafts.end() ? nullptr : *matchingDraft;
 }

@@ -21,7 +21,7 @@ public:
         std::function<void()> discard;
         std::function<void(const Callback<> &saved)> save{}; // optional; adds a Save button to the question
         std::function<bool()>
-            isReadyToSave{}; // optional; whether the form can be saved although the user hasn't edited it
+            canSaveUnedited{}; // optional; whether the form can be saved although the user hasn't edited it
     };
     // `owner` is a widget on the screen, or a child object of such a widget.
     UnsavedChanges(QObject *owner, const Callbacks &callbacks)

@@ -9,10 +9,10 @@
 
 // The model with the shown rows. Passes a value that the user has typed to the CellStore, which saves it and tells the
 // sheet what to show.
-class AutoSaveModel : public RecordModel
+class AutoSaveSheetModel : public RecordModel
 {
 public:
-    explicit AutoSaveModel(const AutoSaveSheet::Table &table)
+    explicit AutoSaveSheetModel(const AutoSaveSheet::Table &table)
         : table(table)
     {
         identity = table.identity;
@@ -31,7 +31,7 @@ public:
         if (!isValueCell(cell))
             return flags;
         const auto &rowValues = row(cell.row());
-        const bool isEditable = (!table.editorFor || !table.editorFor(rowValues, field(cell))) &&
+        const bool isEditable = (!table.editorOpenerFor || !table.editorOpenerFor(rowValues, field(cell))) &&
                                 (!table.lockReason || table.lockReason(rowValues, field(cell)).isEmpty());
         return isEditable ? flags | Qt::ItemIsEditable : flags;
     }
@@ -98,21 +98,21 @@ static QList<int> widthsOf(const QList<GridColumn> &columns)
 }
 
 AutoSaveSheet::AutoSaveSheet(const Table &table, QWidget *parent)
-    : SheetTable(new AutoSaveModel(table), widthsOf(table.nameColumns), parent)
-    , cells(static_cast<AutoSaveModel *>(model()))
+    : SheetTable(new AutoSaveSheetModel(table), widthsOf(table.nameColumns), parent)
+    , cellModel(static_cast<AutoSaveSheetModel *>(model()))
 {
-    cells->setParent(this);
+    cellModel->setParent(this);
     amountFormat = table.amountFormat;
     enterDirection = table.enterDirection;
-    connect(this, &SheetTable::editRejected, this, &AutoSaveSheet::openEditorOrExplain);
-    connect(cells, &RecordModel::dataChanged, this, &AutoSaveSheet::changed);
-    connect(cells, &RecordModel::modelReset, this, &AutoSaveSheet::changed);
+    connect(this, &SheetTable::readOnlyEditAttempted, this, &AutoSaveSheet::openEditorOrExplain);
+    connect(cellModel, &RecordModel::dataChanged, this, &AutoSaveSheet::changed);
+    connect(cellModel, &RecordModel::modelReset, this, &AutoSaveSheet::changed);
     if (fixedColumns)
         connect(fixedColumns, &QTableView::clicked, this, [this](const QModelIndex &cell) {
             if (focusInvalidField(viewport()))
                 return;
-            const int column = std::max(currentIndex().column(), int(cells->table.nameColumns.size()));
-            setCurrentIndex(cells->index(cell.row(), column));
+            const int column = std::max(currentIndex().column(), int(cellModel->table.nameColumns.size()));
+            setCurrentIndex(cellModel->index(cell.row(), column));
             setFocus();
         });
 }
@@ -124,11 +124,11 @@ void AutoSaveSheet::load(const QString &sheet)
     // for the new ones.
     if (store && store->sheet != sheet && (state() != EditingState || isInvalidCellOpen(this)))
         showSheet(nullptr);
-    const auto newStore = CellStore::of(sheet, cells->table.save, cells->table.fetchCurrent, cells->table.identity,
-                                        cells->table.isRecordPerRow);
-    cells->table.source(
+    const auto newStore = CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrent,
+                                                  cellModel->table.identity, cellModel->table.isRecordPerRow);
+    cellModel->table.source(
         sheet, Callback<Container>(
-                   this, latest([=, this, requestVersion = newStore->currentVersion()](const Container &answer) {
+                   this, latestRequest([=, this, requestVersion = newStore->currentVersion()](const Container &answer) {
                        const auto showLoadedRows = [=, this] {
                            newStore->load(answer.results, requestVersion);
                            showSheet(newStore);
@@ -150,7 +150,7 @@ void AutoSaveSheet::reload()
 
 void AutoSaveSheet::clear()
 {
-    latest.discardPending();
+    latestRequest.discardPending();
     requestedSheet.clear();
     showSheet(nullptr);
 }
@@ -158,38 +158,39 @@ void AutoSaveSheet::clear()
 void AutoSaveSheet::showSheet(const std::shared_ptr<CellStore> &next)
 {
     if (const auto cell = currentIndex(); cell.isValid())
-        lastCell = {cells->row(cell.row()), cell.column()};
+        lastCell = {cellModel->row(cell.row()), cell.column()};
     const int scrollPosition = verticalScrollBar()->value();
     if (store != next) {
         if (store)
             store->disconnect(this);
         if (next) {
             connect(next.get(), &CellStore::valueChanged, this, [this](const QVariant &row, const QByteArray &field) {
-                if (const int at = cells->findRow(row); at >= 0)
-                    cells->setValue(at, field, value(row, field));
+                if (const int at = cellModel->findRow(row); at >= 0)
+                    cellModel->setValue(at, field, value(row, field));
             });
             connect(next.get(), &CellStore::outcomeUnknown, this, &AutoSaveSheet::reload);
         }
         store = next;
-        cells->store = next.get();
+        cellModel->store = next.get();
     }
-    cells->setRows(store ? store->rowsWithPendingValues() : QVariantList());
-    if (const int at = std::max(0, cells->findRow(lastCell.first)); lastCell.first.isValid() && at < cells->rowCount())
-        setCurrentIndex(cells->index(at, lastCell.second));
+    cellModel->setRows(store ? store->rowsWithPendingValues() : QVariantList());
+    if (const int at = std::max(0, cellModel->findRow(lastCell.first));
+        lastCell.first.isValid() && at < cellModel->rowCount())
+        setCurrentIndex(cellModel->index(at, lastCell.second));
     else
         selectFirst();
     verticalScrollBar()->setValue(scrollPosition);
 }
 
-QVariantList AutoSaveSheet::rows() const { return cells->rows(); }
+QVariantList AutoSaveSheet::rows() const { return cellModel->rows(); }
 
 void AutoSaveSheet::setAndSave(const QString &sheet, const QVariant &row, const QByteArray &field, double figure)
 {
     auto changed = row;
-    cells->setCellValue(changed, field, figure);
-    CellStore::of(sheet, cells->table.save, cells->table.fetchCurrent, cells->table.identity,
-                  cells->table.isRecordPerRow)
-        ->set({sheet, changed, field, cells->nameOf(row, field)});
+    cellModel->setCellValue(changed, field, figure);
+    CellStore::findOrCreate(sheet, cellModel->table.save, cellModel->table.fetchCurrent, cellModel->table.identity,
+                            cellModel->table.isRecordPerRow)
+        ->set({sheet, changed, field, cellModel->nameOf(row, field)});
 }
 
 void AutoSaveSheet::notifyWhenSaved(const Callback<QVariantList> &then)
@@ -206,11 +207,11 @@ void AutoSaveSheet::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditH
 
 void AutoSaveSheet::openEditorOrExplain(const QModelIndex &cell)
 {
-    const auto &row = cells->row(cell.row());
-    const auto field = cells->field(cell);
-    if (const auto open = cells->table.editorFor ? cells->table.editorFor(row, field) : nullptr)
+    const auto &row = cellModel->row(cell.row());
+    const auto field = cellModel->field(cell);
+    if (const auto open = cellModel->table.editorOpenerFor ? cellModel->table.editorOpenerFor(row, field) : nullptr)
         runCatchingErrors(open);
-    else if (const auto reason = cells->table.lockReason ? cells->table.lockReason(row, field) : QString();
+    else if (const auto reason = cellModel->table.lockReason ? cellModel->table.lockReason(row, field) : QString();
              !reason.isEmpty())
         showFieldHint(this, Language::text(reason));
 }

@@ -5,7 +5,7 @@
 #include "ui/grids/sheet_table.h"
 #include "ui/lists/list_query.h"
 
-class AutoSaveModel;
+class AutoSaveSheetModel;
 
 // A table of numbers, like a spreadsheet, that saves each value as soon as the user has entered it:
 //
@@ -19,7 +19,7 @@ class AutoSaveModel;
 //         .save = [](const CellValue &cell, const Callback<> &saved) { // cell.sheet is the year
 //             BudgetFacadeService::saveOrUpdateBudget(budgetOf(cell), saved);
 //         },
-//         .editorFor = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
+//         .editorOpenerFor = [this](const QVariant &item, const QByteArray &month) -> std::function<void()> {
 //             if (value(item, "targetCode") != "D")
 //                 return {};
 //             return [=, this] { openDays(item, month); };
@@ -49,7 +49,7 @@ public:
         bool isRecordPerRow = false;
         // Optional. For values that aren't edited in their cell: returns a function that opens the editor. Returns an
         // empty function for all other values.
-        std::function<std::function<void()>(const QVariant &row, const QByteArray &field)> editorFor{};
+        std::function<std::function<void()>(const QVariant &row, const QByteArray &field)> editorOpenerFor{};
         // Optional. Returns the reason why a value can't be changed, as a text or its language key; empty if it can.
         std::function<QString(const QVariant &row, const QByteArray &field)> lockReason{};
         AmountFormat amountFormat{};
@@ -80,11 +80,11 @@ private:
     void showSheet(const std::shared_ptr<CellStore> &next);
     void openEditorOrExplain(const QModelIndex &cell);
 
-    AutoSaveModel *const cells;
+    AutoSaveSheetModel *const cellModel;
     std::shared_ptr<CellStore> store;
     QString requestedSheet;
     // The row and column of the current cell, which stays the current one in the next sheet.
     std::pair<QVariant, int> lastCell;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestRequest;
     std::function<void()> showArrivedRows; // shows rows that have arrived while the user was typing
 };

@@ -8,8 +8,8 @@
 #include "ui/forms/field_table.h"
 #include "ui/panels/toast.h"
 
-std::shared_ptr<CellStore> CellStore::of(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
-                                         const RowIdentity &identity, bool isRecordPerRow)
+std::shared_ptr<CellStore> CellStore::findOrCreate(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
+                                                   const RowIdentity &identity, bool isRecordPerRow)
 {
     static QList<std::weak_ptr<CellStore>> stores;
     stores.removeIf([](const auto &store) { return store.expired(); });

@@ -28,8 +28,8 @@ public:
     using FetchFunction = void (*)(const CellValue &cellValue, const Callback<QVariant> &current);
     // Returns the existing store for this sheet, or creates one. `isRecordPerRow` tells whether the server stores a row
     // as one record.
-    static std::shared_ptr<CellStore> of(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
-                                         const RowIdentity &identity, bool isRecordPerRow);
+    static std::shared_ptr<CellStore> findOrCreate(const QString &sheet, SaveFunction send, FetchFunction fetchCurrent,
+                                                   const RowIdentity &identity, bool isRecordPerRow);
 
     const QString sheet;
 

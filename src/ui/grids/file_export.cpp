@@ -25,23 +25,25 @@ public:
     {
         const auto crc = crc32(0, reinterpret_cast<const Bytef *>(content.constData()), uInt(content.size()));
         // Version, flags, compression method, time and date (1 January 1980).
-        const auto header = numbers<quint16>({20, 0x800, 0, 0, 33}) +
-                            numbers<quint32>({quint32(crc), quint32(content.size()), quint32(content.size())}) +
-                            numbers<quint16>({quint16(name.size()), 0});
-        directory += "PK\1\2" + numbers<quint16>({20}) + header + numbers<quint16>({0, 0, 0}) +
-                     numbers<quint32>({0, quint32(files.size())}) + name;
+        const auto header =
+            littleEndianBytes<quint16>({20, 0x800, 0, 0, 33}) +
+            littleEndianBytes<quint32>({quint32(crc), quint32(content.size()), quint32(content.size())}) +
+            littleEndianBytes<quint16>({quint16(name.size()), 0});
+        directory += "PK\1\2" + littleEndianBytes<quint16>({20}) + header + littleEndianBytes<quint16>({0, 0, 0}) +
+                     littleEndianBytes<quint32>({0, quint32(files.size())}) + name;
         files += "PK\3\4" + header + name + content;
         ++count;
     }
     QByteArray bytes() const
     {
-        return files + directory + "PK\5\6" + numbers<quint16>({0, 0, count, count}) +
-               numbers<quint32>({quint32(directory.size()), quint32(files.size())}) + numbers<quint16>({0});
+        return files + directory + "PK\5\6" + littleEndianBytes<quint16>({0, 0, count, count}) +
+               littleEndianBytes<quint32>({quint32(directory.size()), quint32(files.size())}) +
+               littleEndianBytes<quint16>({0});
     }
 
 private:
     template <class T>
-    static QByteArray numbers(std::initializer_list<T> values)
+    static QByteArray littleEndianBytes(std::initializer_list<T> values)
     {
         QByteArray bytes;
         for (const T value : values) {

@@ -272,7 +272,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
         return;
     if (isToFill) {
         rowOrigin = ReachedByEnter;
-        leaveFilledCell(step);
+        moveToNextCellToFill(step);
         return;
     }
     const int columns = records->columnCount();
@@ -291,7 +291,7 @@ void Grid::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 
 // Goes on after Enter, or after Tab if `step` is 1, or -1 with Shift. After a correction, stays in the row. Returns
 // false if there is no cell to go to.
-bool Grid::leaveFilledCell(int step)
+bool Grid::moveToNextCellToFill(int step)
 {
     if (step == 0 || !selectNextInRow(step))
         return step >= 0 && !isReplacingFilledValue && selectCellToFill(step == 0);
@@ -350,7 +350,7 @@ bool Grid::focusNextPrevChild(bool next)
         isReplacingFilledValue = false;
         // Qt also calls this function when the grid is hidden.
         const bool canSkip = isToFill && editTriggers() && isVisible() && isEnabled();
-        return (canSkip && leaveFilledCell(next ? 1 : -1)) || QTableView::focusNextPrevChild(next);
+        return (canSkip && moveToNextCellToFill(next ? 1 : -1)) || QTableView::focusNextPrevChild(next);
     }
     commitData(cell);
     closeEditor(cell, next ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);

@@ -16,7 +16,7 @@
 // typing are preserved. Enter or a double click emits picked(). Right and Left open and close a branch, and Space
 // toggles the row's checkbox. The context menu offers to export the rows. If cells can be edited, Enter saves the typed
 // text and moves to the next row. After the last row, the user has to select a row before they can type again.
-class Grid : public QTableView, public ItemKeyProvider
+class Grid : public QTableView, public PaintedItemLocator
 {
     Q_OBJECT
 
@@ -149,7 +149,7 @@ protected:
 
 private:
     bool rejectTypingIfNotEditable() const;
-    bool leaveFilledCell(int step);
+    bool moveToNextCellToFill(int step);
     bool selectNextInRow(int step);
     void enableInputMethod();
     bool toggleCell(const QModelIndex &cell);

@@ -180,13 +180,13 @@ bool GridDelegate::eventFilter(QObject *object, QEvent *event)
         focusInvalidField(viewport))
         return true;
     if (event->type() == QEvent::MouseMove)
-        hover(view->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
+        setHoveredRow(view->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
     else if (event->type() == QEvent::Leave || event->type() == QEvent::Wheel)
-        hover(-1);
+        setHoveredRow(-1);
     return false;
 }
 
-void GridDelegate::hover(int row)
+void GridDelegate::setHoveredRow(int row)
 {
     const auto repaint = [this](int row) {
         if (row < 0 || !view->model())

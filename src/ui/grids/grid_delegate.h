@@ -36,7 +36,7 @@ protected:
     bool eventFilter(QObject *, QEvent *) override;
 
 private:
-    void hover(int row);
+    void setHoveredRow(int row);
 
     QAbstractItemView *view;
     QWidget *viewport;

@@ -74,12 +74,12 @@ void PageBar::fetchPage(int page)
     // The grid still shows the previous page until the reply arrives, so the button of that page has to stay checked.
     updateButtons();
     if (fetch)
-        fetch(page, pageSize, {this, latest([this, page](const Container &answer) { showPage(page, answer); })});
+        fetch(page, pageSize, {this, latestRequest([this, page](const Container &answer) { showPage(page, answer); })});
 }
 
 void PageBar::clear()
 {
-    latest.discardPending();
+    latestRequest.discardPending();
     currentPage = totalPage = totalRecords = 0;
     isPageChangedByUser = false;
     recordLabel->clear();
@@ -112,7 +112,7 @@ void PageBar::updateButtons()
     // If the grid is narrow, for example because a form is beside it, the buttons for the previous and the next page
     // are hidden.
     const bool isNarrow = grid->isVisible() && grid->width() < Theme::size(450);
-    const auto window = pageWindow(currentPage, totalPage, isNarrow ? 3 : int(pageButtons.size()));
+    const auto window = findVisiblePageButtons(currentPage, totalPage, isNarrow ? 3 : int(pageButtons.size()));
     for (int i = 0; i < pageButtons.size(); ++i) {
         const int page = window.first + i;
         pageButtons[i]->setText(QString::number(page));
@@ -127,7 +127,7 @@ void PageBar::updateButtons()
     inputPage->setVisible(totalPage > pageButtons.size());
 }
 
-PageWindow pageWindow(int currentPage, int totalPage, int showPages)
+VisiblePageButtons findVisiblePageButtons(int currentPage, int totalPage, int showPages)
 {
     if (totalPage == 1)
         return {1, 0, false, false, false, false}; // no buttons, because there is only one page

@@ -54,7 +54,7 @@ private:
     int currentPage = 0, totalPage = 0, totalRecords = 0;
     // The user has clicked a page button, so the grid gets the focus when the page is shown.
     bool isPageChangedByUser = false;
-    StaleReplyFilter latest;
+    StaleReplyFilter latestRequest;
     QPushButton *beginButton, *previousButton, *nextButton, *endButton;
     QList<QPushButton *> pageButtons;
     QLineEdit *inputPage;
@@ -63,12 +63,12 @@ private:
 
 // Which buttons a PageBar shows: those for the pages from `first` to `last`, and the buttons for the first, previous,
 // next and last page.
-struct PageWindow
+struct VisiblePageButtons
 {
     int first, last;
     bool begin, previous, next, end;
 };
-PageWindow pageWindow(int currentPage, int totalPage, int showPages = 4);
+VisiblePageButtons findVisiblePageButtons(int currentPage, int totalPage, int showPages = 4);
 // Returns the page number that the user has typed. A number that is too large or too small is replaced by the last or
 // first page. Returns nothing if the text isn't a number.
 std::optional<int> parsePageNumber(const QString &text, int totalPage);

@@ -36,7 +36,7 @@ public:
         if (const auto error = fieldError(editor); !error.isEmpty())
             showFieldHint(sheet, error);
         else if (input->isModified())
-            sheet->write(sheet->editTargets, input->text());
+            sheet->writeNumber(sheet->editTargets, input->text());
     }
 
 protected:
@@ -185,7 +185,7 @@ bool SheetTable::isTyping() const
     return state() == EditingState && input && input->isModified();
 }
 
-bool SheetTable::write(const QModelIndex &cell, const QString &text)
+bool SheetTable::writeNumber(const QModelIndex &cell, const QString &text)
 {
     if (!cell.isValid() || editTriggers() == NoEditTriggers || !(model()->flags(cell) & Qt::ItemIsEditable))
         return false;
@@ -198,11 +198,11 @@ bool SheetTable::write(const QModelIndex &cell, const QString &text)
     return number && model()->setData(cell, formatAmount(*number, amountFormat).toDouble());
 }
 
-void SheetTable::write(const QModelIndexList &cells, const QString &text)
+void SheetTable::writeNumber(const QModelIndexList &cells, const QString &text)
 {
     bool areAllWritten = true;
     for (const auto &cell : cells)
-        areAllWritten &= write(cell, text);
+        areAllWritten &= writeNumber(cell, text);
     if (!areAllWritten)
         showRejectedToast(text);
 }
@@ -222,7 +222,7 @@ void SheetTable::copyFirstRowDown()
     for (int column = range.left(); column <= range.right(); ++column)
         if (const auto number = model()->index(sourceRow, column).data().toString(); !number.isEmpty())
             for (int row = sourceRow + 1; row <= range.bottom(); ++row)
-                write(model()->index(row, column), number);
+                writeNumber(model()->index(row, column), number);
 }
 
 void SheetTable::copy() const
@@ -250,7 +250,7 @@ void SheetTable::paste()
     if (clipboardLines.last().isEmpty())
         clipboardLines.removeLast();
     if (clipboardLines.size() == 1 && !clipboardLines[0].contains(u'\t'))
-        return write(selectedIndexes(), clipboardLines[0].trimmed());
+        return writeNumber(selectedIndexes(), clipboardLines[0].trimmed());
     QStringList rejectedTexts;
     for (int row = 0; row < clipboardLines.size(); ++row) {
         const auto cells = clipboardLines[row].split(u'\t');
@@ -258,7 +258,7 @@ void SheetTable::paste()
             const auto text = cells[column].trimmed();
             const auto &selectedRange = selection.first();
             if (!text.isEmpty() &&
-                !write(model()->index(selectedRange.top() + row, selectedRange.left() + column), text))
+                !writeNumber(model()->index(selectedRange.top() + row, selectedRange.left() + column), text))
                 rejectedTexts += text;
         }
     }
@@ -273,7 +273,7 @@ bool SheetTable::edit(const QModelIndex &index, EditTrigger trigger, QEvent *eve
     if (isByUser && trigger == AnyKeyPressed && !static_cast<QKeyEvent *>(event)->text().at(0).isPrint())
         return false;
     if (isByUser && index.isValid() && !(model()->flags(index) & Qt::ItemIsEditable)) {
-        Q_EMIT editRejected(index);
+        Q_EMIT readOnlyEditAttempted(index);
         return false;
     }
     const auto selected = selectedIndexes();
@@ -355,7 +355,7 @@ void SheetTable::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Delete:
     case Qt::Key_Backspace:
         for (const auto cells = selectedIndexes(); const auto &cell : cells)
-            write(cell, {});
+            writeNumber(cell, {});
         return;
     case Qt::Key_Return:
     case Qt::Key_Enter:
@@ -378,7 +378,7 @@ void SheetTable::mousePressEvent(QMouseEvent *event)
         return selectTo(indexAt(event->position().toPoint()));
     QTableView::mousePressEvent(event);
     if (previousCell.isValid() && indexAt(event->position().toPoint()) == previousCell)
-        Q_EMIT cellPicked(previousCell);
+        Q_EMIT cellSelected(previousCell);
 }
 
 void SheetTable::currentChanged(const QModelIndex &current, const QModelIndex &previous)
@@ -386,5 +386,5 @@ void SheetTable::currentChanged(const QModelIndex &current, const QModelIndex &p
     QTableView::currentChanged(current, previous);
     horizontalHeader()->viewport()->update();
     if (current.isValid())
-        Q_EMIT cellPicked(current);
+        Q_EMIT cellSelected(current);
 }

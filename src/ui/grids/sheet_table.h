@@ -8,7 +8,7 @@
 // the left while the user scrolls:
 //
 //     auto *prices = new SheetTable(model, {48, 120}); // the widths of two such columns
-//     connect(prices, &SheetTable::cellPicked, this, &Prices::showDay);
+//     connect(prices, &SheetTable::cellSelected, this, &Prices::showDay);
 //
 // If several cells are selected, a typed value is written to all of them. A double click or F2 edits the existing
 // value. Enter moves to the next cell in `enterDirection`, and Tab to the next column. The flags() of the model decide
@@ -37,11 +37,11 @@ public:
 
 Q_SIGNALS:
     // The user has moved to this cell, or has clicked it again.
-    void cellPicked(const QModelIndex &cell);
+    void cellSelected(const QModelIndex &cell);
     void headerClicked(int column);
     void typingChanged();
     // The user has tried to type in a cell that can't be edited.
-    void editRejected(const QModelIndex &cell);
+    void readOnlyEditAttempted(const QModelIndex &cell);
 
 protected:
     bool edit(const QModelIndex &index, EditTrigger trigger, QEvent *event) override;
@@ -58,8 +58,8 @@ private:
     bool moveCurrentCell(Qt::Orientation direction, int step);
     // Writes a number to the model, or clears the cell if the text is empty. Returns false if the text isn't a number
     // or the model rejects it.
-    bool write(const QModelIndex &cell, const QString &text);
-    void write(const QModelIndexList &cells, const QString &text);
+    bool writeNumber(const QModelIndex &cell, const QString &text);
+    void writeNumber(const QModelIndexList &cells, const QString &text);
     void showRejectedToast(const QString &text);
     void copy() const;
     void paste();

@@ -17,7 +17,7 @@ namespace {
 struct ChangedButton
 {
     QPointer<const QAbstractButton> button;
-    bool isTargetChanged;            // true if the button was already visible, but applies to another row now
+    bool isRowChanged;               // true if the button was already visible, but applies to another row now
     QDeadlineTimer ignoreUntil{400}; // milliseconds in which the user can't have noticed the change
 };
 QList<ChangedButton> changedButtons;
@@ -37,7 +37,7 @@ bool isJustChanged(const QWidget *widget, bool isTargetChanged)
     const auto *button = findSelfOrAncestor<QAbstractButton>(widget);
     return !DoubleClickFilter::acceptsDoubleClick(widget) && !findSelfOrAncestor<Popup>(widget) &&
            std::ranges::any_of(changedButtons, [=](const ChangedButton &changed) {
-               return changed.button == button && changed.isTargetChanged == isTargetChanged &&
+               return changed.button == button && changed.isRowChanged == isTargetChanged &&
                       !changed.ignoreUntil.hasExpired();
            });
 }
@@ -55,7 +55,7 @@ void addChangedButton(const QObject *object, bool isTargetChanged)
 
 void DoubleClickFilter::recordWidgetShown(const QObject *object) { addChangedButton(object, false); }
 
-void DoubleClickFilter::recordTargetChange(const QObject *object) { addChangedButton(object, true); }
+void DoubleClickFilter::recordButtonRowChange(const QObject *object) { addChangedButton(object, true); }
 
 bool DoubleClickFilter::acceptsDoubleClick(const QWidget *widget)
 {

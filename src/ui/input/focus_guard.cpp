@@ -10,20 +10,20 @@ FocusGuard::FocusGuard()
 {
     QObject::connect(qApp, &QApplication::focusChanged, qApp, [this](QWidget *, QWidget *focused) {
         if (UserAction::current().isLatest())
-            focusAfterUserAction = focused;
+            lastUserFocus = focused;
     });
 }
 
 void FocusGuard::beginUserAction()
 {
     UserAction::begin();
-    focusAfterUserAction = QApplication::focusWidget();
+    lastUserFocus = QApplication::focusWidget();
 }
 
 bool FocusGuard::restoreFocus(QWidget *field) const
 {
     auto *newFocus = QApplication::focusWidget();
-    if (field != focusAfterUserAction || !newFocus || newFocus == field || newFocus->window() != field->window() ||
+    if (field != lastUserFocus || !newFocus || newFocus == field || newFocus->window() != field->window() ||
         !field->isVisible() || !field->isEnabled() || !Popup::isReachable(field))
         return false;
     const bool isFocusChangeAllowed = UserAction::current().isLatest();

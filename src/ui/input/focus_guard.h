@@ -17,5 +17,5 @@ public:
     bool restoreFocus(QWidget *field) const;
 
 private:
-    QPointer<QWidget> focusAfterUserAction; // the focus after the last user action
+    QPointer<QWidget> lastUserFocus; // the focus after the last user action
 };

@@ -28,7 +28,7 @@ qint64 KeyFilter::now()
 void KeyFilter::ignoreKeysUntilPause(const QString &message, std::chrono::milliseconds requiredPause)
 {
     isActive = true;
-    isFieldRejected = message.isEmpty();
+    isAfterFieldRejection = message.isEmpty();
     requiredIdleTime = requiredPause.count();
     if (!message.isEmpty()) {
         showToast(message, ToastKind::Error);
@@ -45,7 +45,8 @@ void KeyFilter::stopIgnoringKeys()
 bool KeyFilter::ignoresKey(const QKeyEvent &key) const
 {
     // If the user presses Esc or Ctrl+A, they have noticed the error and will type the text again.
-    const bool startsAgain = key.key() == Qt::Key_Escape || (isFieldRejected && key.matches(QKeySequence::SelectAll));
+    const bool startsAgain =
+        key.key() == Qt::Key_Escape || (isAfterFieldRejection && key.matches(QKeySequence::SelectAll));
     return isIgnoringKeys() && !startsAgain;
 }
 
@@ -101,7 +102,7 @@ void KeyFilter::addAmountField(QWidget *field)
 }
 
 // Appends a blank, so that the text isn't a number any more, even if the user goes on typing digits: "35 706".
-void KeyFilter::invalidateAmount(QWidget *field) const
+void KeyFilter::makeAmountTextInvalid(QWidget *field) const
 {
     auto *amountEdit = isAmountField(field) ? qobject_cast<QLineEdit *>(field) : nullptr;
     if (!amountEdit || amountEdit->isReadOnly() || amountEdit->hasSelectedText() || amountEdit->text().isEmpty())

@@ -43,7 +43,7 @@ public:
     // Registers a field for amounts. It ignores the rest of a text that the user began to type in another field, and
     // the rest of a number in which a key was rejected.
     void addAmountField(QWidget *field);
-    void invalidateAmount(QWidget *field) const;
+    void makeAmountTextInvalid(QWidget *field) const;
     bool isAmountField(const QObject *field) const { return amountFields.contains(field); }
     bool isTextFromOtherField(QObject *field, const QKeyEvent &key, qint64 pressedAt);
     void endTextEntry() { textStartField = nullptr; }
@@ -51,7 +51,7 @@ public:
 private:
     static bool isNewPanelUnread(qint64 idle);
 
-    bool isActive = false, isFieldRejected = false;
+    bool isActive = false, isAfterFieldRejection = false;
     QPointer<QWidget> toast; // shows why keys are ignored
     qint64 lastKeyTime = 0, idleBeforeKey = 0, requiredIdleTime = 0;
     QHash<const QObject *, qint64> formShownAt;

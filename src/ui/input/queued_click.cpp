@@ -25,14 +25,14 @@ static QString itemKeyAt(const QWidget *widget, QPoint position)
     if (const auto *button = qobject_cast<const QAbstractButton *>(widget))
         return button->objectName().isEmpty() ? button->text() : button->objectName();
     for (const auto *view : {widget, static_cast<const QWidget *>(widget->parentWidget())})
-        if (const auto *provider = dynamic_cast<const ItemKeyProvider *>(view))
+        if (const auto *provider = dynamic_cast<const PaintedItemLocator *>(view))
             return provider->itemKeyAt(position);
     return {};
 }
 
 QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
                          const std::function<bool(const DropDown &list)> &willClose)
-    : widget(DropDown::clickTarget(press.globalPosition().toPoint(), willClose))
+    : widget(DropDown::findIntendedTarget(press.globalPosition().toPoint(), willClose))
     , pressPosition(widget ? widget->mapFromGlobal(press.globalPosition()) : QPointF())
     , releasePosition(pressPosition)
     , button(press.button())
@@ -66,7 +66,7 @@ bool QueuedClick::isOnButton(const char *textKey) const
 }
 
 // Finds the widget to which Qt would give the focus after a mouse press.
-QWidget *QueuedClick::focusTarget() const
+QWidget *QueuedClick::findWidgetToFocus() const
 {
     for (auto *ancestor = widget.data(); ancestor;
          ancestor = ancestor->isWindow() ? nullptr : ancestor->parentWidget()) {
@@ -83,7 +83,7 @@ QWidget *QueuedClick::focusTarget() const
 
 bool QueuedClick::isOnInput() const
 {
-    const auto *field = focusTarget();
+    const auto *field = findWidgetToFocus();
     const auto *button = qobject_cast<const QAbstractButton *>(field);
     return field && (!button || button->isCheckable()) && !qobject_cast<const OCContainer *>(field);
 }
@@ -138,7 +138,7 @@ void QueuedClick::sendMouseEvent(QEvent::Type type, QPointF position) const
 void QueuedClick::replay() const
 {
     const QScopedValueRollback whileReplaying(isReplayingClick, true);
-    if (auto *field = focusTarget(); field && !field->hasFocus())
+    if (auto *field = findWidgetToFocus(); field && !field->hasFocus())
         field->setFocus(Qt::MouseFocusReason);
     sendMouseEvent(isDoubleClick ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, pressPosition);
     if (releasePosition != pressPosition)

@@ -10,10 +10,10 @@ class QMouseEvent;
 
 // Interface of widgets that paint several clickable items, such as rooms or days. itemKeyAt() returns a text that
 // identifies the item at a position.
-class ItemKeyProvider
+class PaintedItemLocator
 {
 public:
-    virtual ~ItemKeyProvider() = default;
+    virtual ~PaintedItemLocator() = default;
     virtual QString itemKeyAt(QPoint position) const = 0;
 };
 
@@ -55,7 +55,7 @@ public:
     bool isButtonDown() const { return !isReleased; }
 
     const QWidget *target() const { return widget; }
-    QWidget *focusTarget() const;
+    QWidget *findWidgetToFocus() const;
     // Returns the text of the clicked button; empty if it is another widget. Used in the message that the button can't
     // be pressed now.
     QString buttonText() const;

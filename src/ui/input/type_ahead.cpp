@@ -321,7 +321,7 @@ private:
                 press); // the user has pressed a second mouse button before releasing the first one
         const auto willClose = [this](const DropDown &list) {
             return std::ranges::any_of(queue, [&list](const QueuedInput &input) {
-                const auto *clickedField = input.click ? input.click->focusTarget() : nullptr;
+                const auto *clickedField = input.click ? input.click->findWidgetToFocus() : nullptr;
                 return leavesField(input) || (clickedField && !list.isFieldOrPanel(clickedField));
             });
         };
@@ -628,7 +628,7 @@ void TypeAhead::ignoreKeysUntilPause(const QString &message, std::chrono::millis
 void TypeAhead::reportUnavailableAction(const QString &name)
 {
     ignoreKeysUntilPause(LanguageUtil::getMessage(Language::text("key_refused"), name));
-    inputQueue().keyFilter.invalidateAmount(QApplication::focusWidget());
+    inputQueue().keyFilter.makeAmountTextInvalid(QApplication::focusWidget());
 }
 
 void TypeAhead::protectPaymentForm(QWidget *form) { inputQueue().keyFilter.addPaymentForm(form); }

@@ -68,7 +68,7 @@ void ListCallback::operator()(const QVariantList &rows) const
     show(container);
 }
 
-ListCallback mapToFieldNames(const ListCallback &answer)
+ListCallback convertReplyColumnNames(const ListCallback &answer)
 {
     return Callback<Container>{answer, [show = Callback<Container>(answer)](Container page) {
                                    for (auto &row : page.results)

@@ -77,7 +77,7 @@ private:
 
 // Returns a callback that first renames the fields of each row. For replies in which the fields have the names of
 // database columns, such as "bill_no" instead of "billNo".
-ListCallback mapToFieldNames(const ListCallback &answer);
+ListCallback convertReplyColumnNames(const ListCallback &answer);
 
 // Queries a list that the server defines, such as "list_ratecode_f".
 void fetchList(const QString &list, const ListQuery &query, const ListCallback &answer,

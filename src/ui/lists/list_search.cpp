@@ -54,7 +54,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
         initialValues << fields->value(nameOf(search));
         hasSearchButton |= !isFilter(search) && !search.searchesOnEdit;
         isForm |= search.rules.wide;
-        hasPairs |= search.rules.sharesCaption;
+        hasPairs |= search.rules.isBesidePreviousField;
         auto *lineEdit = qobject_cast<QLineEdit *>(search.field);
         if (lineEdit)
             lineEdit->installEventFilter(this);
@@ -98,7 +98,7 @@ ListSearch::ListSearch(const QList<SearchField> &allFields, QWidget *parent)
         }
         Row{noMargin,
             {fields->dialogForm(hasPairs ? 2 : 3), 1},
-            Column{noMargin, stretch, buttons, spacing(Theme::size(FormLayout::wide.verticalGap))}}
+            Column{noMargin, stretch, buttons, spacing(Theme::size(FormLayout::wideMeasures.verticalGap))}}
             .attachTo(this);
     }
     if (hasSearchButton)

@@ -134,12 +134,12 @@ ListView::ListView(const Table &table, QWidget *parent)
         connect(searchBar, &ListSearch::defaultsChanged, this, [this](const ListQuery &before) {
             if (!isRowsLoaded || !(requestedQuery == before))
                 return;
-            setQuery(typedQuery());
+            setNextQuery(typedQuery());
             needsReload = true;
         });
         connect(searchBar, &ListSearch::filterChanged, this, [this] {
-            updateRows();
-            selectFirst();
+            updateVisibleRows();
+            selectInitialRow();
         });
     }
     Row bodyRow{noMargin, {grid, 3}};
@@ -218,11 +218,11 @@ void ListView::search()
 
 void ListView::search(const ListQuery &query)
 {
-    setQuery(query);
+    setNextQuery(query);
     pages->fetchFirstPage();
 }
 
-void ListView::setQuery(const ListQuery &query)
+void ListView::setNextQuery(const ListQuery &query)
 {
     requestedQuery.condition = query.condition;
     requestedQuery.fields = query.fields;
@@ -243,11 +243,11 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
 {
     needsReload = !openFlag();
     isChangedByAction = openFlag() && isSuccessKnown;
-    this->isRowAdded = openFlag() && isAdded && !table.startsUnselected;
+    this->selectsAddedRow = openFlag() && isAdded && !table.startsUnselected;
     if (!openFlag())
         return;
     // The user may press Enter twice by accident. The second press must not repeat the action on the next row.
-    if (auto *actionWidget = focusedActionWidget(); actionWidget && !Popup::isCoveredByModalPopup(this))
+    if (auto *actionWidget = focusedButtonOrGrid(); actionWidget && !Popup::isCoveredByModalPopup(this))
         containerOf(actionWidget)->focusIgnoringEnter(actionWidget, false);
     isChangedByFocusedButton = true;
     reload();
@@ -255,7 +255,7 @@ void ListView::reloadAfterChange(bool isSuccessKnown, bool isAdded)
 
 // Returns the focused widget if it is the grid or a button, because Enter would start an action there. Otherwise,
 // returns null.
-QWidget *ListView::focusedActionWidget() const
+QWidget *ListView::focusedButtonOrGrid() const
 {
     auto *actionWidget = window()->focusWidget();
     return (actionWidget == grid || qobject_cast<QAbstractButton *>(actionWidget)) && containerOf(actionWidget)
@@ -328,13 +328,13 @@ void ListView::showRows(const QVariantList &rows)
     if (isFirst && table.startsUnselected)
         grid->clearSelection();
     const auto keysBefore = grid->keys();
-    updateRows();
+    updateVisibleRows();
     // On the second page and later, a row that wasn't there before isn't necessarily the added one. It may have moved
     // there from the previous page.
-    if (std::exchange(isRowAdded, false) && !isFirst)
+    if (std::exchange(selectsAddedRow, false) && !isFirst)
         pages->getCurrentPage() > 1 ? grid->clearSelection() : grid->selectAddedRow(keysBefore);
     else if (isFirst)
-        selectFirst();
+        selectInitialRow();
     // Moves the focus to the list, unless the user has already changed the search fields for the next search.
     if (std::exchange(isSearchedByUser, false) && typedQuery() == loadedQuery) {
         stopIgnoringEnter();
@@ -346,7 +346,7 @@ void ListView::showRows(const QVariantList &rows)
 }
 
 // Selects the initial row, unless the user has already selected one.
-void ListView::selectFirst()
+void ListView::selectInitialRow()
 {
     const auto rows = grid->rows();
     if (table.startsUnselected || grid->selectedItem().isValid() || rows.isEmpty())
@@ -371,16 +371,16 @@ QVariantList ListView::visibleRows(const QVariantList &rows, bool arranges) cons
     return table.arrangeRows && arranges ? table.arrangeRows(filteredRows) : filteredRows;
 }
 
-void ListView::updateRows()
+void ListView::updateVisibleRows()
 {
     grid->setRows(visibleRows(loadedRows));
     const auto currentCell = grid->currentIndex();
     const bool isSelectedRowGone = std::exchange(isChangedByAction, false) && currentCell.isValid() &&
                                    !grid->selectedItem().isValid() && !table.startsUnselected;
-    auto *actionWidget = std::exchange(isChangedByFocusedButton, false) ? focusedActionWidget() : nullptr;
+    auto *actionWidget = std::exchange(isChangedByFocusedButton, false) ? focusedButtonOrGrid() : nullptr;
     if (isSelectedRowGone) {
         actionWidget ? grid->preselectRow(currentCell.row()) : grid->selectRow(currentCell.row());
-        DoubleClickFilter::recordTargetChange(actionWidget);
+        DoubleClickFilter::recordButtonRowChange(actionWidget);
     }
     if (actionWidget && isSelectedRowGone) {
         focusIgnoringEnter(grid, false);

@@ -36,7 +36,7 @@ inline constexpr auto dayFormat = "YYYY-MM-DD";
 //         .columns = {{"name", "guest_name", 160}, codeColumn("vip", "vip", 80, "vip"), {"mobile", "mobile", 110}},
 //         .search = {{"guest_name", new QLineEdit, "name LIKE %?%"},
 //                    {"arr_date", from, "arr >= ?", {.check = required("begin_date_not_null")}},
-//                    {"to", to, "arr < ? + interval 1 day", {.sharesCaption = true}},
+//                    {"to", to, "arr < ? + interval 1 day", {.isBesidePreviousField = true}},
 //                    {.caption = "status", .field = status, .matches = isInState}}, // filters the loaded rows
 //         .loadsWhenOpened = true,
 //         .pageSize = 20,                // without it, all rows are loaded at once
@@ -103,7 +103,7 @@ public:
     // the list is hidden, it is reloaded when it is shown again.
     void reloadAfterChange(bool isSuccessKnown = true, bool isAdded = false);
     // Calls `arrangeRows` again and shows the result, without a request to the server.
-    void updateRows();
+    void updateVisibleRows();
     // Removes all rows and ignores replies that haven't arrived yet.
     void clear();
     // Resets the search fields and removes all rows. Fields that only filter the loaded rows keep their values.
@@ -124,7 +124,7 @@ public:
     // The query that returned the shown rows.
     const ListQuery &query() const { return loadedQuery; }
     // The rows as the server sent them.
-    const QVariantList &rows() const { return loadedRows; }
+    const QVariantList &fetchedRows() const { return loadedRows; }
     bool isLoaded() const { return isRowsLoaded; }
 
     void opened() override;
@@ -141,10 +141,10 @@ private:
     // Returns the query for the current values of the search fields, which may have been edited since the last search.
     ListQuery typedQuery() const;
     // Sets the query for the next request.
-    void setQuery(const ListQuery &query);
+    void setNextQuery(const ListQuery &query);
     void showRows(const QVariantList &rows);
-    void selectFirst();
-    QWidget *focusedActionWidget() const;
+    void selectInitialRow();
+    QWidget *focusedButtonOrGrid() const;
     void exportPagesFrom(const ListQuery &pageQuery, const QVariantList &earlierRows);
     QVariantList visibleRows(const QVariantList &rows, bool arranges = true) const;
     void showSummaries();
@@ -159,7 +159,7 @@ private:
     bool isRowsLoaded = false;
     bool needsReload = false;       // reloaded when it is shown again
     bool isChangedByAction = false; // the selected row may have been removed
-    bool isRowAdded = false;        // an action on this list has added a row, which will be selected
+    bool selectsAddedRow = false;   // an action on this list has added a row, which will be selected
     // The focus may still be on the button of the action, so another Enter might repeat it.
     bool isChangedByFocusedButton = false;
     bool isNewResult = false;      // the next rows are the result of a search or of another page, not of a reload

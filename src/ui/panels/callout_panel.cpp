@@ -26,7 +26,7 @@ CalloutPanel::CalloutPanel(const QString &titleKey, QWidget *owner)
     topCloseButton->setFocusPolicy(Qt::NoFocus);
     connect(topCloseButton, &QToolButton::clicked, this, [this] {
         const QScopedValueRollback whilePressed(isCloseButtonPressed, true);
-        closeRequested();
+        handleCloseRequest();
     });
 
     Row title{{titleDisplay, 1}, topCloseButton};
@@ -82,7 +82,7 @@ void CalloutPanel::close(bool callsCloseFunc)
 }
 
 // Only the close button in the title calls `closeFunc`, not Esc.
-void CalloutPanel::closeRequested() { close(isCloseButtonPressed); }
+void CalloutPanel::handleCloseRequest() { close(isCloseButtonPressed); }
 
 void CalloutPanel::updatePosition()
 {
@@ -124,10 +124,10 @@ LayoutItem CalloutPanel::okCancel(std::function<void()> ok)
             ok();
     });
     setDefaultButton(okButton);
-    return Row{stretch, okButton, pushButton("cancelLabel", this, [this] { closeRequested(); })};
+    return Row{stretch, okButton, pushButton("cancelLabel", this, [this] { handleCloseRequest(); })};
 }
 
-QPushButton *CalloutPanel::makeActionButton(const QString &textKey, std::function<void()> chosen)
+QPushButton *CalloutPanel::makeClosingActionButton(const QString &textKey, std::function<void()> chosen)
 {
     auto *button = pushButton(textKey, this, [this, chosen = std::move(chosen)] {
         const auto action = chosen; // closing may delete the panel

@@ -50,12 +50,12 @@ public:
     // no field shows an error. Cancel does the same as Esc.
     LayoutItem okCancel(std::function<void()> ok);
     // Creates a button for a dialog that is used as a menu. A click closes the dialog and calls `chosen`.
-    QPushButton *makeActionButton(const QString &textKey, std::function<void()> chosen);
+    QPushButton *makeClosingActionButton(const QString &textKey, std::function<void()> chosen);
 
 protected:
     // Called when the user presses Esc or the close button in the title. Override it to ask the user before the dialog
     // closes, or to return a result.
-    void closeRequested() override;
+    void handleCloseRequest() override;
     void handleOutsideClick() override { close(false); }
     void updatePosition() override;
     void paintEvent(QPaintEvent *event) override;

@@ -34,8 +34,8 @@ public:
     {
         return ChainedCompletion<F>{*this, std::move(first)};
     }
-    Callback<Fault> failed() const { return {context, onFailure}; }
-    operator Callback<Fault>() const { return failed(); }
+    Callback<Fault> failureCallback() const { return {context, onFailure}; }
+    operator Callback<Fault>() const { return failureCallback(); }
 
 private:
     template <class F>
@@ -62,5 +62,5 @@ struct ChainedCompletion
                     done();
                 }};
     }
-    Callback<Fault> failed() const { return done.failed(); }
+    Callback<Fault> failureCallback() const { return done.failureCallback(); }
 };

@@ -31,7 +31,7 @@ void DropDown::open(OpenReason reason)
         typing->installEventFilter(this);
 }
 
-QWidget *DropDown::clickTarget(QPoint position, const std::function<bool(const DropDown &list)> &willClose)
+QWidget *DropDown::findIntendedTarget(QPoint position, const std::function<bool(const DropDown &list)> &willClose)
 {
     auto *topmostWidget = QApplication::widgetAt(position), *list = topmostWidget;
     while (list && !qobject_cast<DropDown *>(list))

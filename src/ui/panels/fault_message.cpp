@@ -46,7 +46,7 @@ QList<std::pair<QString, Callback<>>> MivoUtil::lostRequestActions(const Pending
     return {{postAmountText(lost.amount), send}, {lost.isCharge ? "underway_forget" : "underway_not_paid", discard}};
 }
 
-TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::Closed &closeHandler)
+TheAlert *MivoUtil::showFaultMessage(const Fault &fault, QWidget *parent, const TheAlert::AnswerCallback &closeHandler)
 {
     // If the session has ended, the lock window already tells the user. A message box would take the keys that they are
     // typing there.

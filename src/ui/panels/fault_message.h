@@ -10,7 +10,8 @@ namespace MivoUtil {
 
 // Shows a message box with the reason why a call has failed, and a button for each recovery action. Returns null if the
 // user has already been told of this fault.
-TheAlert *showFaultMessage(const Fault &fault, QWidget *parent = nullptr, const TheAlert::Closed &closeHandler = {});
+TheAlert *showFaultMessage(const Fault &fault, QWidget *parent = nullptr,
+                           const TheAlert::AnswerCallback &closeHandler = {});
 // Returns what the user can do after the fault, for example send the request again. Each action has a caption, which
 // may be a language key.
 QList<std::pair<QString, Callback<>>> recoveryActions(const Fault &fault);

@@ -22,12 +22,12 @@ namespace {
 
 // Remembers which field has received the last key press. When Enter reaches the container, the focus may already be
 // elsewhere, because the field has reacted to the key by moving it.
-class KeyTarget : public QObject
+class LastKeyTarget : public QObject
 {
 public:
     static QWidget *get()
     {
-        static auto *target = new KeyTarget;
+        static auto *target = new LastKeyTarget;
         return target->field;
     }
 
@@ -45,7 +45,7 @@ protected:
     }
 
 private:
-    KeyTarget()
+    LastKeyTarget()
         : field(QApplication::focusWidget())
     {
         qApp->installEventFilter(this);
@@ -102,8 +102,8 @@ void OCContainer::setOpen(bool opening)
     if (open == opening)
         return;
     open = opening;
-    actionBeforeOpen = UserAction::latest();
-    KeyTarget::get();
+    userActionAtOpen = UserAction::latest();
+    LastKeyTarget::get();
     // Inner containers are closed before the outer one, so that its closed() is called last.
     if (!opening)
         for (const auto &part : childContainers(this))
@@ -161,7 +161,7 @@ OCContainer *OCContainer::containerOf(const QWidget *widget)
 bool OCContainer::isJustOpened(const QWidget *widget)
 {
     const auto *container = widget->isWindow() ? qobject_cast<const OCContainer *>(widget) : containerOf(widget);
-    return container && container->actionBeforeOpen.isLatest();
+    return container && container->userActionAtOpen.isLatest();
 }
 
 void OCContainer::moveFocusToContainer()
@@ -242,7 +242,7 @@ void OCContainer::keyPressEvent(QKeyEvent *event)
     auto *focused = focusWidget();
     if (focused && isEnterIgnored(focused))
         return;
-    if (focused != KeyTarget::get() || (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
+    if (focused != LastKeyTarget::get() || (hasOwnEnterHandler(focused) && Control::inputError(focused).isEmpty()))
         return;
     // The field has reacted to Enter by opening a dialog, which has the focus now.
     if (const auto *current = QApplication::focusWidget(); current && !isAncestorOf(current))

@@ -228,7 +228,7 @@ void Popup::onPanelsChanged(QObject *owner, std::function<void()> function)
 
 void Popup::closePanelsOf(const QWidget *screen) { PopupStack::get().closePanelsOf(screen); }
 
-void Popup::closeAll() { PopupStack::get().closeAllPopups(); }
+void Popup::closeAllPopups() { PopupStack::get().closeAllPopups(); }
 
 QWidget *Popup::applicationWindow()
 {
@@ -396,7 +396,7 @@ bool Popup::focusNextPrevChild(bool next)
 void Popup::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Escape)
-        closeRequested();
+        handleCloseRequest();
     else
         OCContainer::keyPressEvent(event);
     event->accept();

@@ -44,7 +44,7 @@ public:
     // Closes the popups of this screen that aren't modal, as a click outside of them would do.
     static void closePanelsOf(const QWidget *screen);
     // Closes all popups. Questions are closed without an answer.
-    static void closeAll();
+    static void closeAllPopups();
     // Returns the window in which popups open if they belong to no particular widget; null before the first window is
     // shown.
     static QWidget *applicationWindow();
@@ -61,7 +61,7 @@ protected:
     void closePopup();
 
     // Called when the user presses Esc.
-    virtual void closeRequested() { closePopup(); }
+    virtual void handleCloseRequest() { closePopup(); }
     // Called when the user clicks or turns the mouse wheel outside of the popup, unless it is modal.
     virtual void handleOutsideClick() {}
     // Called when the user types a text while the popup has the focus. If the popup is a question that can be asked

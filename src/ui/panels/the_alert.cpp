@@ -11,8 +11,8 @@
 
 const TheAlert::Options TheAlert::defaultOptions;
 
-TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
-                         const Options &options)
+TheAlert *TheAlert::show(const QString &text, const QString &title, Buttons flags, QWidget *parent,
+                         AnswerCallback closeHandler, const Options &options)
 {
     // If several calls have failed for the same reason, only one box is shown.
     if (const auto *window = applicationWindow(); window && !parent && !closeHandler)
@@ -73,8 +73,8 @@ static QWidget *makeScrollableText(const QString &text)
     return textField;
 }
 
-TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
-                   const Options &options)
+TheAlert::TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent,
+                   AnswerCallback closeHandler, const Options &options)
     : CalloutPanel({}, parent)
     , buttonFlags(flags ? flags : OK)
     , closeHandler(std::move(closeHandler))
@@ -130,7 +130,7 @@ void TheAlert::countDownSecond()
         answer(defaultAnswer);
 }
 
-void TheAlert::closeRequested() { answer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
+void TheAlert::handleCloseRequest() { answer(buttonFlags & CANCEL || !(buttonFlags & NO) ? CANCEL : NO); }
 
 void TheAlert::postponeQuestion()
 {
@@ -157,9 +157,9 @@ bool TheAlert::eventFilter(QObject *object, QEvent *event)
     const auto *key = static_cast<QKeyEvent *>(event);
     const bool isSpace = key->key() == Qt::Key_Space;
     if (isSpace || key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
-        return !std::exchange(typingDeadline, isSpace ? typingDeadline : QDeadlineTimer()).hasExpired();
+        return !std::exchange(ignoreKeysUntil, isSpace ? ignoreKeysUntil : QDeadlineTimer()).hasExpired();
     if (!key->text().isEmpty() && key->text()[0].isPrint())
-        typingDeadline.setRemainingTime(TypeAhead::typingPause);
+        ignoreKeysUntil.setRemainingTime(TypeAhead::typingPause);
     return false;
 }
 

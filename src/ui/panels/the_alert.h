@@ -17,7 +17,7 @@ class TheAlert : public CalloutPanel
 public:
     enum Button { YES = 1, NO = 2, OK = 4, CANCEL = 8 };
     Q_DECLARE_FLAGS(Buttons, Button)
-    using Closed = Callback<Button>;
+    using AnswerCallback = Callback<Button>;
 
     struct Options
     {
@@ -33,7 +33,8 @@ public:
 
     // With a parent, the box is smaller, has no title, and covers the parent instead of the middle of the window.
     static TheAlert *show(const QString &text, const QString &title = Language::infoAlert(), Buttons flags = OK,
-                          QWidget *parent = nullptr, Closed closeHandler = {}, const Options &options = defaultOptions);
+                          QWidget *parent = nullptr, AnswerCallback closeHandler = {},
+                          const Options &options = defaultOptions);
     // Asks a question and calls `yes` if the user answers Yes, which is the default button.
     static TheAlert *confirm(const QString &question, Callback<> yes, QWidget *parent = nullptr);
     // Like confirm(), but No is the default button. An accidental Enter then has no effect.
@@ -47,24 +48,24 @@ public:
     void dismiss();
 
 protected:
-    void closeRequested() override;
+    void handleCloseRequest() override;
     void postponeQuestion() override;
     void setInitialFocus() override;
     bool eventFilter(QObject *object, QEvent *event) override;
     void updatePosition() override { Popup::updatePosition(); }
 
 private:
-    TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, Closed closeHandler,
+    TheAlert(const QString &text, const QString &title, Buttons flags, QWidget *parent, AnswerCallback closeHandler,
              const Options &options);
     void answer(Button pressed);
     void countDownSecond();
 
     Buttons buttonFlags;
-    Closed closeHandler;
+    AnswerCallback closeHandler;
     const Callback<> onPostponed;
     QTimer countdown;
     int remainingSeconds = 0;
-    QDeadlineTimer typingDeadline; // until then, Space and Enter are ignored because the user is still typing a text
+    QDeadlineTimer ignoreKeysUntil; // until then, Space and Enter are ignored because the user is still typing a text
     Button defaultAnswer = OK;
     QString defaultButtonText;
 };

@@ -18,21 +18,21 @@ QString printedFilesFolder() { return storageFolder() + "/printed"; }
 
 bool isPrinterAvailable(const QString &name)
 {
-    return name.isEmpty() || name == filePrinter || QPrinterInfo::availablePrinterNames().contains(name);
+    return name.isEmpty() || name == pdfPrinterName || QPrinterInfo::availablePrinterNames().contains(name);
 }
 
 QPrinter &getPrinter()
 {
     static QPrinter printer(QPrinter::HighResolution);
     const auto printerName = EncryptedLocalStoreUtil::getItem(EncryptedLocalStoreUtil::PRINTER);
-    if (printerName == filePrinter) {
+    if (printerName == pdfPrinterName) {
         QDir().mkpath(printedFilesFolder());
         printer.setOutputFileName(printedFilesFolder() +
                                   QDateTime::currentDateTime().toString("/yyyyMMdd-HHmmss-zzz'.pdf'"));
     } else if (printer.outputFileName().startsWith(printedFilesFolder() + u'/')) {
         printer.setOutputFileName({});
     }
-    if (!printerName.isEmpty() && printerName != filePrinter)
+    if (!printerName.isEmpty() && printerName != pdfPrinterName)
         printer.setPrinterName(printerName);
     return printer;
 }

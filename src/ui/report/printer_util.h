@@ -10,7 +10,7 @@ namespace PrinterUtil {
 bool isInAppPrint();
 // If the workstation's printer setting has this value, pages aren't printed, but written to PDF files in
 // printedFilesFolder().
-inline const QString filePrinter = QStringLiteral("PDF");
+inline const QString pdfPrinterName = QStringLiteral("PDF");
 QString printedFilesFolder();
 // Whether a printer with this name exists. An empty name stands for the system's default printer. Call this before
 // printing, because Qt would print on the default printer if the name is unknown.

@@ -103,7 +103,7 @@ ReportView::ReportView(const QList<QWidget *> &buttons, Toolbar kind, QWidget *p
     if (kind == PagingOnly)
         for (QWidget *control : std::initializer_list<QWidget *>{fitBar, zoomInBtn, zoomOutBtn, zoomBox})
             control->hide();
-    hasPageBox = kind == FullToolbar;
+    showsPageNumberBox = kind == FullToolbar;
     Column{bar, {scrollArea, 1}}.attachTo(this);
 }
 
@@ -125,7 +125,7 @@ void ReportView::open(const FetchPages &source, const PageZoom &start)
 
 void ReportView::reload()
 {
-    ++reportNumber;
+    ++reportCounter;
     isStale = true;
     fetch({shownPageNumber, 0}, [this] {
         if (shownPageNumber >= report.pageCount)
@@ -135,9 +135,9 @@ void ReportView::reload()
 
 void ReportView::fetch(const ReportPages::PageRange &pages, std::function<void()> then)
 {
-    fetchPages(pages, {this, [this, then = std::move(then), requestedReport = reportNumber](const QString &xml) {
+    fetchPages(pages, {this, [this, then = std::move(then), requestedReport = reportCounter](const QString &xml) {
                            const auto fetchedPages = ReportPages::fromXml(xml);
-                           if (requestedReport != reportNumber)
+                           if (requestedReport != reportCounter)
                                return;
                            if (!fetchedPages) {
                                TheAlert::show(Language::text("data_exception_quit"));
@@ -215,7 +215,7 @@ void ReportView::updatePageView()
         button->setEnabled(shownPageNumber > 0);
     for (auto *button : {nextBtn, lastBtn})
         button->setEnabled(shownPageNumber < report.pageCount - 1);
-    pageNumberBox->setVisible(hasPageBox && report.pageCount > 1);
+    pageNumberBox->setVisible(showsPageNumberBox && report.pageCount > 1);
     pageNumberBox->setMaximum(std::max(1, report.pageCount));
     pageNumberBox->setSuffix(QStringLiteral(" / %1").arg(report.pageCount));
     pageNumberBox->setValue(shownPageNumber + 1);

@@ -63,8 +63,8 @@ private:
     ReportPages report;
     QString latestXml;
     int shownPageNumber = 0;
-    int reportNumber = 0; // counts the reports, so that replies for an earlier one are ignored
-    bool hasPageBox = true;
+    int reportCounter = 0; // counts the reports, so that replies for an earlier one are ignored
+    bool showsPageNumberBox = true;
     bool isStale = false; // reload() was called, so the next reply replaces all pages
     PageZoom zoom;
 

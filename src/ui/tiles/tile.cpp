@@ -55,11 +55,11 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     , face(new TileFace)
     , form(new OCContainer)
     , body(new QWidget)
-    , bar(new QWidget)
+    , controlBar(new QWidget)
     , title(new QLabel)
 {
     setStyleClass(face, "tile");
-    setFace(textKey, image, keys);
+    setTextAndIcon(textKey, image, keys);
     face->setIconSize(QSize(1, 1) * Theme::size(28));
     face->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     face->setFocusPolicy(Qt::StrongFocus);
@@ -68,7 +68,7 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     auto *ok = pushButton("okLabel", this, [this] { doOk(); });
     setStyleClass(form, "card");
     setStyleClass(title, "title");
-    Column{title, {makeFittingScrollArea(body, form), 1}, bar, {stretch, 0}}.attachTo(form);
+    Column{title, {makeFittingScrollArea(body, form), 1}, controlBar, {stretch, 0}}.attachTo(form);
     setControls({ok, pushButton("cancelLabel", this, [this] { doCancel(); })}, ok);
     form->hide();
 
@@ -82,7 +82,7 @@ Tile::Tile(const QString &textKey, const QIcon &image, const QKeySequence &keys,
     });
 }
 
-void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequence &keys)
+void Tile::setTextAndIcon(const QString &textKey, const QIcon &image, const QKeySequence &keys)
 {
     setText(face, textKey);
     ::setText(title, textKey);
@@ -114,12 +114,12 @@ void Tile::setFace(const QString &textKey, const QIcon &image, const QKeySequenc
 
 void Tile::setControls(const QList<QWidget *> &controls, QPushButton *defaultButton)
 {
-    qDeleteAll(bar->findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
+    qDeleteAll(controlBar->findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
     Row row{noMargin, stretch};
     for (auto *control : controls)
         row->addWidget(control);
-    row.attachTo(bar);
-    bar->setHidden(controls.isEmpty());
+    row.attachTo(controlBar);
+    controlBar->setHidden(controls.isEmpty());
     form->setDefaultButton(defaultButton);
     this->defaultButton = defaultButton;
 }
@@ -127,10 +127,10 @@ void Tile::setControls(const QList<QWidget *> &controls, QPushButton *defaultBut
 void Tile::press()
 {
     Q_EMIT faceClick();
-    runCatchingErrors([this] { pressed(); });
+    runCatchingErrors([this] { handlePress(); });
 }
 
-void Tile::pressed()
+void Tile::handlePress()
 {
     if (autoOpen)
         openApp();
@@ -148,7 +148,7 @@ void Tile::openApp()
     updateGeometry();
     setTabOrderByLayout(form);
     // After the last field, Tab goes to the default button, even if other buttons are to the left of it.
-    if (auto *first = defaultButton ? nextField(bar, bar) : nullptr; first && first != defaultButton)
+    if (auto *first = defaultButton ? nextField(controlBar, controlBar) : nullptr; first && first != defaultButton)
         QWidget::setTabOrder(defaultButton, first);
     // Qt has moved the focus to some other widget, because the face was hidden. If opened() doesn't set the focus, the
     // first field of the form gets it.
@@ -169,7 +169,7 @@ void Tile::trackUnsavedChanges(const std::function<bool()> &isTyped, const std::
                                       continueScreenSave = saved;
                                       doOk();
                                   },
-                              .isReadyToSave = [=, this] { return isOpen && isReady && isReady(); }});
+                              .canSaveUnedited = [=, this] { return isOpen && isReady && isReady(); }});
 }
 
 void Tile::finishSave(const std::function<void(const Callback<> &continueSave)> &end)
@@ -249,7 +249,7 @@ QLayoutItem *TileLayout::takeAt(int index)
     return index >= 0 && index < items.size() ? items.takeAt(index) : nullptr;
 }
 
-Tile *TileLayout::openTile() const
+Tile *TileLayout::findOpenTile() const
 {
     for (auto *item : items)
         if (auto *tile = qobject_cast<Tile *>(item->widget()); tile && tile->appOpened())
@@ -259,7 +259,7 @@ Tile *TileLayout::openTile() const
 
 int TileLayout::heightForWidth(int width) const
 {
-    const auto *openedTile = openTile();
+    const auto *openedTile = findOpenTile();
     return openedTile ? openedTile->minimumSizeHint().height() : arrange({0, 0, width, 0}, false);
 }
 
@@ -293,7 +293,7 @@ QSize TileLayout::sizeHint() const
 
 QSize TileLayout::minimumSize() const
 {
-    const auto *openedTile = openTile();
+    const auto *openedTile = findOpenTile();
     return openedTile ? openedTile->minimumSizeHint() : QSize(columns * Theme::size(50), Theme::size(50));
 }
 
@@ -301,7 +301,7 @@ void TileLayout::setGeometry(const QRect &rect)
 {
     QLayout::setGeometry(rect);
     arrange(rect, true);
-    if (auto *top = openTile()) {
+    if (auto *top = findOpenTile()) {
         top->setGeometry(rect);
         top->raise();
     }

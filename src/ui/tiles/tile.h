@@ -9,7 +9,7 @@ class QLabel;
 class QPushButton;
 class QToolButton;
 
-// A square button with an icon and a text (the face). When the user presses it, it is replaced by a small form with OK
+// A square button with an icon and a text. When the user presses it, it is replaced by a small form with OK
 // and Cancel:
 //
 //     struct WakeUp : Tile
@@ -27,7 +27,7 @@ public:
     explicit Tile(const QString &textKey = {}, const QIcon &image = {}, const QKeySequence &keys = {},
                   QWidget *parent = nullptr);
     // Sets the text, icon and shortcut later than in the constructor.
-    void setFace(const QString &textKey, const QIcon &image, const QKeySequence &keys = {});
+    void setTextAndIcon(const QString &textKey, const QIcon &image, const QKeySequence &keys = {});
 
     bool wide = false;    // as wide as two tiles
     bool autoOpen = true; // if false, a click only emits faceClick()
@@ -66,7 +66,7 @@ protected:
     virtual void doOk() { closeApp(); }
     virtual void doCancel() { closeApp(); }
     // Called when the user presses the tile, after faceClick() was emitted. Opens the tile by default.
-    virtual void pressed();
+    virtual void handlePress();
     bool focusNextPrevChild(bool next) override;
     void keyPressEvent(QKeyEvent *event) override;
     void changeEvent(QEvent *event) override;
@@ -75,7 +75,7 @@ private:
     bool isOpen = false;
     QToolButton *face;
     OCContainer *form;
-    QWidget *body, *bar;
+    QWidget *body, *controlBar;
     QLabel *title; // shown above the form, because the face is hidden
     QPushButton *defaultButton = nullptr;
 };
@@ -101,7 +101,7 @@ public:
     void setGeometry(const QRect &rect) override;
 
 private:
-    Tile *openTile() const;
+    Tile *findOpenTile() const;
     int arrange(const QRect &rect, bool movesWidgets) const;
 
     QList<QLayoutItem *> items;

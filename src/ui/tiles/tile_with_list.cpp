@@ -47,7 +47,7 @@ public:
     }
 
 protected:
-    void closeRequested() override { tile->closeApp(); }
+    void handleCloseRequest() override { tile->closeApp(); }
     bool focusNextPrevChild(bool next) override
     {
         if (auto *field = nextField(tile, tile, next))
@@ -81,12 +81,12 @@ TileWithList::TileWithList(const QString &textKey, Grid *datagrid, const QIcon &
     panel = new ListPanel(this);
     Column{noMargin, {form, 1}}.attachTo(Tile::content());
 
-    fillTimer.setSingleShot(true);
-    connect(&fillTimer, &QTimer::timeout, this,
+    fillFormTimer.setSingleShot(true);
+    connect(&fillFormTimer, &QTimer::timeout, this,
             [this] { runCatchingErrors([this] { mode == ADD_MODE ? reset() : bindingVO(); }); });
     connect(datagrid, &Grid::rowsSelected, this, [this] {
         if (mode == LIST_MODE)
-            fillTimer.start(0);
+            fillFormTimer.start(0);
     });
 }
 
@@ -128,7 +128,7 @@ void TileWithList::setMode(int newMode)
     }
     if (auto *first = !isListMode && appOpened() ? nextField(form, form) : nullptr)
         first->setFocus(Qt::TabFocusReason);
-    fillTimer.start(0);
+    fillFormTimer.start(0);
 }
 
 void TileWithList::returnToList()

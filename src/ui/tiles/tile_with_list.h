@@ -70,5 +70,5 @@ private:
     QWidget *form;
     ListPanel *panel;
     // Delays filling the form, so that it is filled only once after several changes of mode and selection.
-    QTimer fillTimer;
+    QTimer fillFormTimer;
 };

@@ -20,9 +20,9 @@ class DocumentOwnerTest : public QObject
         return {.currentData = createPerson(name, idNo),
                 .nameSource = by,
                 .idNoSource = *idNo ? by : FormDefault,
-                .isDocumentScanned = by == ReportDocument};
+                .isDocumentScanned = by == ScannedOrSelected};
     }
-    static GuestInForm withMark(GuestInForm guest, bool GuestInForm::*mark)
+    static GuestInForm withFlag(GuestInForm guest, bool GuestInForm::*mark)
     {
         guest.*mark = true;
         return guest;
@@ -31,14 +31,14 @@ class DocumentOwnerTest : public QObject
 private Q_SLOTS:
     void scannedDocumentIsAssignedToOwner()
     {
-        const auto emptyGuest = createGuest(FormDefault, ""), ann = createGuest(ReportDocument, "Ann Able", "P1"),
-                   bo = createGuest(ReportDocument, "Bo Berg", "P2");
-        const auto groupBooker = withMark(createGuest(Booking, "Lake Tours", "P7"), &GuestInForm::hasOtherRooms);
-        const auto annCheckedInByName = withMark(createGuest(Booking, "Ann Able"), &GuestInForm::isReplacementRefused);
+        const auto emptyGuest = createGuest(FormDefault, ""), ann = createGuest(ScannedOrSelected, "Ann Able", "P1"),
+                   bo = createGuest(ScannedOrSelected, "Bo Berg", "P2");
+        const auto groupBooker = withFlag(createGuest(Booking, "Lake Tours", "P7"), &GuestInForm::hasOtherRooms);
+        const auto annCheckedInByName = withFlag(createGuest(Booking, "Ann Able"), &GuestInForm::isReplacementRefused);
         auto boInsteadOfAnn = bo; // Ann has booked, but Bo has come instead
         boInsteadOfAnn.savedData = createPerson("Ann Able");
         auto guestWithMobile = createGuest(UserInput, "Zhou Min");
-        guestWithMobile.requiresIdNo = guestWithMobile.isIdNoMissing = guestWithMobile.hasMobile = true;
+        guestWithMobile.requiresIdNo = guestWithMobile.isIdNoMissing = guestWithMobile.hasTypedMobile = true;
         auto annWithBirthday = ann;
         annWithBirthday.currentData.birth = QDate(1988, 3, 12).startOfDay();
         auto passport = createPerson("ABLE ANN", "P9");
@@ -95,18 +95,18 @@ private Q_SLOTS:
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"friend of a guest without a document number",
-             {withMark(createGuest(Stay, "Amy"), &GuestInForm::isIdNoMissing)},
+             {withFlag(createGuest(Stay, "Amy"), &GuestInForm::isIdNoMissing)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"beside a child", {createGuest(UserInput, "Tom")}, createPerson("Bo Berg", "P2"), "newcomers 0"},
             {"typed guest has another name",
-             {withMark(withMark(createGuest(UserInput, "Bob"), &GuestInForm::requiresIdNo),
+             {withFlag(withFlag(createGuest(UserInput, "Bob"), &GuestInForm::requiresIdNo),
                        &GuestInForm::isIdNoMissing)},
              createPerson("BERG ROBERT", "P2"),
              "theirs 0"},
             {"friend of a guest with a typed phone", {guestWithMobile}, createPerson("Bo Berg", "P2"), "newcomers 0"},
             {"friend of a guest whose document was requested",
-             {withMark(guestWithMobile, &GuestInForm::isScanTarget)},
+             {withFlag(guestWithMobile, &GuestInForm::isScanTarget)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"typed in pinyin", {guestWithMobile}, zhouMin, "theirs 0"},
@@ -122,7 +122,7 @@ private Q_SLOTS:
              "theirs 1",
              1},
             {"card left on the reader",
-             {withMark(ann, &GuestInForm::isInOtherRoom)},
+             {withFlag(ann, &GuestInForm::isInOtherRoom)},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"typing error in the name",
@@ -134,7 +134,7 @@ private Q_SLOTS:
              createPerson("陈静", "P3"),
              "theirs 1"},
             {"typed name has a character of the same sound",
-             {ann, withMark(createGuest(UserInput, "郑玮"), &GuestInForm::requiresIdNo)},
+             {ann, withFlag(createGuest(UserInput, "郑玮"), &GuestInForm::requiresIdNo)},
              createPerson("郑伟", "P3"),
              "theirs 1"},
             {"brother with the same family name",
@@ -142,19 +142,19 @@ private Q_SLOTS:
              createPerson("王强", "P3"),
              "asked 1"},
             {"name is still being typed",
-             {withMark(createGuest(UserInput, "Ch"), &GuestInForm::isNameBeingTyped)},
+             {withFlag(createGuest(UserInput, "Ch"), &GuestInForm::isNameBeingTyped)},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"while a name is corrected",
-             {withMark(ann, &GuestInForm::isNameBeingTyped)},
+             {withFlag(ann, &GuestInForm::isNameBeingTyped)},
              createPerson("Bo Berg", "P2"),
              "newcomers 0"},
             {"document was requested",
-             {withMark(createGuest(UserInput, "Robert"), &GuestInForm::isScanTarget), emptyGuest},
+             {withFlag(createGuest(UserInput, "Robert"), &GuestInForm::isScanTarget), emptyGuest},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"document was requested for a mistyped number",
-             {withMark(createGuest(UserInput, "", "P3"), &GuestInForm::isScanTarget)},
+             {withFlag(createGuest(UserInput, "", "P3"), &GuestInForm::isScanTarget)},
              createPerson("Bo Berg", "P2"),
              "theirs 0"},
             {"new passport", {createGuest(Stay, "Ann Able", "P0")}, createPerson("ABLE ANN", "P1"), "theirs 0"},
@@ -166,7 +166,7 @@ private Q_SLOTS:
              "asked 0",
              1},
             {"guests had each other's document number",
-             {bo, withMark(createGuest(Stay, "Ann", "P2"), &GuestInForm::hasSwappedIdNo)},
+             {bo, withFlag(createGuest(Stay, "Ann", "P2"), &GuestInForm::hasSwappedIdNo)},
              createPerson("ANN", "P2"),
              "theirs 1"},
         };

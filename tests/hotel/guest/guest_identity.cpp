@@ -12,9 +12,9 @@ class GuestIdentityTest : public QObject
     using enum FactSource;
     using enum IdentityMatch;
 
-    static inline const char *const Passport = "G1002003", *const Id = "990101198001020012",
-                                    *const OtherId = "990101198803121226",
-                                    *const ResidencePermit = "810000199408230021";
+    static inline const char *const PassportNo = "G1002003", *const IdNo = "990101198001020012",
+                                    *const OtherIdNo = "990101198803121226",
+                                    *const ResidencePermitNo = "810000199408230021";
 
     static GuestFactLog createZhangSanFacts(FactSource knownSource, const char *idNo, double profile = 0)
     {
@@ -40,22 +40,22 @@ private Q_SLOTS:
             FactSource knownSource;
             const char *idNo, *name, *number; // null if not typed
             IdentityMatch expectedMatch;
-        } cases[] = {{Stay, Passport, "SAN, ZHANG", nullptr, Same},
-                     {Stay, Passport, nullptr, "K5554443", Same},
-                     {Stay, Id, nullptr, "990101198001020013", Same},
-                     {Stay, Id, nullptr, OtherId, Different}, // another guest of the same name
-                     {Stay, Passport, nullptr, OtherId, Same},
-                     {Stay, Passport, "", nullptr, Unsure},
-                     {UserInput, Passport, "Zhang Sam", nullptr, Same},
+        } cases[] = {{Stay, PassportNo, "SAN, ZHANG", nullptr, Same},
+                     {Stay, PassportNo, nullptr, "K5554443", Same},
+                     {Stay, IdNo, nullptr, "990101198001020013", Same},
+                     {Stay, IdNo, nullptr, OtherIdNo, Different}, // another guest of the same name
+                     {Stay, PassportNo, nullptr, OtherIdNo, Same},
+                     {Stay, PassportNo, "", nullptr, Unsure},
+                     {UserInput, PassportNo, "Zhang Sam", nullptr, Same},
                      {Stay, "", "Zhang Sam", nullptr, Same},
-                     {Booking, Passport, "Zhang Sam", nullptr, Unsure},
-                     {Booking, Passport, "Li Wei", nullptr, Different},
+                     {Booking, PassportNo, "Zhang Sam", nullptr, Unsure},
+                     {Booking, PassportNo, "Li Wei", nullptr, Different},
                      {Booking, "", "Li Wei", nullptr, Different},
                      {Booking, "", "Zhang San Feng", nullptr, Same},
-                     {Stay, Passport, "Li Wei", "K5554443", Different},
-                     {Booking, "", "Zhang Sam", OtherId, Different}, // a brother with a similar name
-                     {Stay, Passport, "Li Wei", "G1002004", Unsure}, // both may be typing errors
-                     {Stay, Passport, "Li Wei", nullptr, Unsure},
+                     {Stay, PassportNo, "Li Wei", "K5554443", Different},
+                     {Booking, "", "Zhang Sam", OtherIdNo, Different}, // a brother with a similar name
+                     {Stay, PassportNo, "Li Wei", "G1002004", Unsure}, // both may be typing errors
+                     {Stay, PassportNo, "Li Wei", nullptr, Unsure},
                      {Stay, "", "Li Wei", "K5554443", Unsure},
                      {MemberCard, "", "Li Wei", nullptr, Unsure},
                      {Stay, "", "Li Wei", nullptr, Same}};
@@ -80,57 +80,58 @@ private Q_SLOTS:
             FactSource knownSource;
             const char *idNo;
             double profile;
-            FactSource finder;
+            FactSource lookupSource;
             const char *name, *number;
-            int born;
-            double profileFound;
+            int birthYear;
+            double foundProfileId;
             IdentityMatch expectedMatch;
         } cases[] = {
-            {Stay, Passport, 31, ReportDocument, "ZHANG, SAN", "G7777777", 1980, 0, Same},
-            {Stay, Passport, 31, ReportDocument, "ZHANG SAN", "G7777777", 1970, 0, Same}, // corrected birthday
-            {Booking, Passport, 31, ReportDocument, "ZHANG SAN", "G7777777", 1980, 0, Same},
-            {Booking, Passport, 31, ReportDocument, "ZHANG SAN", "G7777777", 1970, 0, Different},
-            {Booking, "", 31, ReportDocument, "Zhang San", "G7777777", 1980, 0, Same},
-            {Booking, "", 31, ReportDocument, "Zhang San", OtherId, 1988, 0, Different}, // the profile has no ID number
-            {Stay, Id, 31, ReportDocument, "Zhang San", OtherId, 1988, 0, Different},
-            {Stay, Passport, 31, ReportDocument, "Zhang San", "G7777777", 1980, 32, Different},
-            {Stay, Passport, 31, ReportDocument, "Zhang San Feng", "G7777777", 1980, 0, Same},
-            {Stay, Passport, 31, ReportDocument, "Zhang Sam", "G7777777", 1980, 0, Same},
-            {Stay, Passport, 31, ReportDocument, "Zhang Sam", "G7777777", 1990, 0, Different},
-            {Stay, Passport, 31, ReportDocument, "Li Wei", Passport, 1990, 0, Same}, // the same document number
-            {Stay, Passport, 31, ReportDocument, "Li Wei", "E9008007", 1990, 0, Different},
-            {Stay, "", 0, ReportDocument, "Li Wei", "E9008007", 1990, 0, Same},
-            {Booking, "", 0, ReportDocument, "Li Wei", "E9008007", 1990, 0, Different},
-            {Booking, "", 0, ReportDocument, "Zhang Sam", "E9008007", 0, 0, Same},
-            {Stay, Passport, 31, IdNumber, "Li Wei", "E9008007", 1990, 32, Different},
-            {Stay, Passport, 31, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure},
+            {Stay, PassportNo, 31, ScannedOrSelected, "ZHANG, SAN", "G7777777", 1980, 0, Same},
+            {Stay, PassportNo, 31, ScannedOrSelected, "ZHANG SAN", "G7777777", 1970, 0, Same}, // corrected birthday
+            {Booking, PassportNo, 31, ScannedOrSelected, "ZHANG SAN", "G7777777", 1980, 0, Same},
+            {Booking, PassportNo, 31, ScannedOrSelected, "ZHANG SAN", "G7777777", 1970, 0, Different},
+            {Booking, "", 31, ScannedOrSelected, "Zhang San", "G7777777", 1980, 0, Same},
+            {Booking, "", 31, ScannedOrSelected, "Zhang San", OtherIdNo, 1988, 0,
+             Different}, // the profile has no ID number
+            {Stay, IdNo, 31, ScannedOrSelected, "Zhang San", OtherIdNo, 1988, 0, Different},
+            {Stay, PassportNo, 31, ScannedOrSelected, "Zhang San", "G7777777", 1980, 32, Different},
+            {Stay, PassportNo, 31, ScannedOrSelected, "Zhang San Feng", "G7777777", 1980, 0, Same},
+            {Stay, PassportNo, 31, ScannedOrSelected, "Zhang Sam", "G7777777", 1980, 0, Same},
+            {Stay, PassportNo, 31, ScannedOrSelected, "Zhang Sam", "G7777777", 1990, 0, Different},
+            {Stay, PassportNo, 31, ScannedOrSelected, "Li Wei", PassportNo, 1990, 0, Same}, // the same document number
+            {Stay, PassportNo, 31, ScannedOrSelected, "Li Wei", "E9008007", 1990, 0, Different},
+            {Stay, "", 0, ScannedOrSelected, "Li Wei", "E9008007", 1990, 0, Same},
+            {Booking, "", 0, ScannedOrSelected, "Li Wei", "E9008007", 1990, 0, Different},
+            {Booking, "", 0, ScannedOrSelected, "Zhang Sam", "E9008007", 0, 0, Same},
+            {Stay, PassportNo, 31, IdNumber, "Li Wei", "E9008007", 1990, 32, Different},
+            {Stay, PassportNo, 31, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure},
             {Stay, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Unsure}, // already in the house
             {Booking, "", 0, MemberCard, "Li Wei", "E9008007", 1990, 0, Different},
             {UserInput, "", 0, MemberCard, "Li Wei", "", 1990, 0, Different}};
-        for (const auto &[knownSource, idNo, profile, finder, name, number, born, profileFound, expectedMatch] :
-             cases) {
-            const GuestFacts found{finder,
+        for (const auto &[knownSource, idNo, profile, lookupSource, name, number, birthYear, foundProfileId,
+                          expectedMatch] : cases) {
+            const GuestFacts found{lookupSource,
                                    {{"name", name},
                                     {"idNo", number},
                                     {"idCode", QString(number).size() == 18 ? "01" : "02"},
-                                    {"birth", QDate(born, 1, 2).startOfDay()},
-                                    {"profileId", profileFound}}};
+                                    {"birth", QDate(birthYear, 1, 2).startOfDay()},
+                                    {"profileId", foundProfileId}}};
             QVERIFY2(createZhangSanFacts(knownSource, idNo, profile).currentIdentity().match(found) == expectedMatch,
-                     qPrintable(QString("%1 %2 %3 %4").arg(int(knownSource)).arg(int(finder)).arg(name, number)));
+                     qPrintable(QString("%1 %2 %3 %4").arg(int(knownSource)).arg(int(lookupSource)).arg(name, number)));
         }
     }
 
     // The user types the new document number first, and then the name.
-    void numberThenNameReplacesGuest()
+    void typedIdNumberThenNameReplacesGuest()
     {
         for (const auto knownSource : {Stay, Booking}) {
-            auto facts = createZhangSanFacts(knownSource, Id, 31);
+            auto facts = createZhangSanFacts(knownSource, IdNo, 31);
             facts.addFacts({knownSource, {{"mobile", "13800001111"}, {"street", "Lake Road"}}});
             MasterGuest typed;
             typed.idCode = "01";
-            typed.idNo = OtherId;
+            typed.idNo = OtherIdNo;
             facts.setTypedIdNo(typed);
-            facts.addFacts({IdNumber, {{"idNo", OtherId}, {"street", "Lake District"}}});
+            facts.addFacts({IdNumber, {{"idNo", OtherIdNo}, {"street", "Lake District"}}});
             // For a guest in the house, the former number may just have been wrong, so the other data is kept.
             const auto identityAfterNumber = facts.currentIdentity();
             QCOMPARE(identityAfterNumber.value("mobile").toString() + identityAfterNumber.value("street").toString(),
@@ -140,7 +141,7 @@ private Q_SLOTS:
             QCOMPARE(identityAfterName.value("mobile").toString(), "");
             QVERIFY(!identityAfterName.needsUserDecision());
             QCOMPARE(identityAfterName.value("idNo").toString() + identityAfterName.value("sex").toString(),
-                     OtherId + QString("2"));
+                     OtherIdNo + QString("2"));
             QCOMPARE(identityAfterName.value("profileId").toDouble(), 0.);
         }
     }
@@ -154,7 +155,7 @@ private Q_SLOTS:
         GuestFactLog facts(added);
         auto typed = added.masterGuest;
         for (const auto &[number, expected] :
-             {std::pair(OtherId, "01CN"), {Passport, "02KR"}, {ResidencePermit, "02KR"}}) {
+             {std::pair(OtherIdNo, "01CN"), {PassportNo, "02KR"}, {ResidencePermitNo, "02KR"}}) {
             typed.idNo = number;
             facts.setTypedIdNo(typed);
             QCOMPARE(facts.currentIdentity().value("idCode").toString() +
@@ -204,7 +205,7 @@ private Q_SLOTS:
         for (const auto &[bookersMobile, name, kept] : cases) {
             guest.masterBase.mobile = bookersMobile;
             GuestFactLog facts(guest);
-            facts.addFacts({ReportDocument, {{"name", name}, {"idNo", "E9008007"}}});
+            facts.addFacts({ScannedOrSelected, {{"name", name}, {"idNo", "E9008007"}}});
             QCOMPARE(facts.currentIdentity().value("mobile").toString(), kept);
         }
         guest.masterBase.mobile = guest.masterGuest.mobile;
@@ -228,7 +229,7 @@ private Q_SLOTS:
     void cardReadAfterNameIsMatched()
     {
         for (const auto &[name, expectedMatch] : {std::pair("Li Wei", Different), {"Ben Berg", Unsure}}) {
-            auto facts = createZhangSanFacts(Stay, Passport, 31);
+            auto facts = createZhangSanFacts(Stay, PassportNo, 31);
             facts.setTypedName(name);
             QVERIFY(facts.currentIdentity().match({MemberCard, {{"name", "LI WEI"}, {"idNo", "E9008007"}}}) ==
                     expectedMatch);
@@ -239,33 +240,33 @@ private Q_SLOTS:
     // document's data. If only the spelling is corrected, the new passport stays.
     void retypedNameRestoresFormerGuest()
     {
-        auto facts = createZhangSanFacts(Stay, Passport, 31);
-        facts.addFacts({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}, {"mobile", "13900009999"}}});
+        auto facts = createZhangSanFacts(Stay, PassportNo, 31);
+        facts.addFacts({ScannedOrSelected, {{"name", "LI WEI"}, {"idNo", "E9008007"}, {"mobile", "13900009999"}}});
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
         facts.setTypedName("Zhang San");
         const auto restoredIdentity = facts.currentIdentity();
-        QCOMPARE(restoredIdentity.value("idNo").toString() + restoredIdentity.value("mobile").toString(), Passport);
+        QCOMPARE(restoredIdentity.value("idNo").toString() + restoredIdentity.value("mobile").toString(), PassportNo);
         QCOMPARE(restoredIdentity.value("profileId").toDouble(), 31.);
-        facts.addFacts({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
+        facts.addFacts({ScannedOrSelected, {{"name", "ZHANG SAN"}, {"idNo", "G7777777"}}});
         facts.setTypedName("Zhang San");
         QCOMPARE(facts.currentIdentity().value("idNo").toString(), "G7777777");
         // The former guest is also restored by another new passport in the same name.
-        facts.addFacts({ReportDocument, {{"name", "LI WEI"}, {"idNo", "E9008007"}}});
-        facts.addFacts({ReportDocument, {{"name", "ZHANG SAN"}, {"idNo", "G8888888"}}});
+        facts.addFacts({ScannedOrSelected, {{"name", "LI WEI"}, {"idNo", "E9008007"}}});
+        facts.addFacts({ScannedOrSelected, {{"name", "ZHANG SAN"}, {"idNo", "G8888888"}}});
         QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 31.);
         // The user answered "another guest" by mistake, and types the former data again.
         for (const bool byName : {true, false}) {
-            facts = createZhangSanFacts(Stay, Passport, 31);
+            facts = createZhangSanFacts(Stay, PassportNo, 31);
             facts.setTypedName("Li Wei");
             facts.setUserDecision(Different);
             QCOMPARE(facts.currentIdentity().value("profileId").toDouble(), 0.);
             MasterGuest typed;
-            typed.idNo = Passport;
+            typed.idNo = PassportNo;
             byName ? facts.setTypedName("Zhang San") : facts.setTypedIdNo(typed);
             const auto identityAfterCorrection = facts.currentIdentity();
             QCOMPARE(identityAfterCorrection.value("name").toString() +
                          identityAfterCorrection.value("idNo").toString(),
-                     QString("Zhang San") + Passport);
+                     QString("Zhang San") + PassportNo);
             QCOMPARE(identityAfterCorrection.value("profileId").toDouble(), 31.);
         }
     }
@@ -277,19 +278,19 @@ private Q_SLOTS:
         former.masterBase.id = 8;
         former.masterBase.sta = "I";
         former.masterGuest.name = "Zhang San";
-        former.masterGuest.idNo = Id;
+        former.masterGuest.idNo = IdNo;
         former.masterGuest.idCode = "01";
         former.masterGuest.mobile = "13800001111";
         const struct
         {
             const char *name, *idNo, *mobile;
             bool isAnother;
-        } cases[] = {{"Zhang San", Id, "", false},
-                     {"Zhang Sam", Id, "13800001111", false},
-                     {"Li Wei", Id, "13800001111", false}, // same document, so only the name was wrong
+        } cases[] = {{"Zhang San", IdNo, "", false},
+                     {"Zhang Sam", IdNo, "13800001111", false},
+                     {"Li Wei", IdNo, "13800001111", false}, // same document, so only the name was wrong
                      {"Li Wei", "", "", true},
-                     {"Li Wei", OtherId, "", true},
-                     {"Li Wei", Passport, "13800001111", true}};
+                     {"Li Wei", OtherIdNo, "", true},
+                     {"Li Wei", PassportNo, "13800001111", true}};
         for (const auto &[name, idNo, mobile, isAnother] : cases) {
             auto changedStay = former;
             changedStay.masterGuest.name = name;
@@ -303,7 +304,7 @@ private Q_SLOTS:
         auto stayAfterScan = former;
         stayAfterScan.masterGuest.name = "张三";
         stayAfterScan.masterGuest.name2 = "ZHANG SAN";
-        stayAfterScan.masterGuest.idNo = Id;
+        stayAfterScan.masterGuest.idNo = IdNo;
         QVERIFY(!MasterUtil::isGuestReplaced(stayAfterScan, former));
     }
 };

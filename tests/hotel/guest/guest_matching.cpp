@@ -27,7 +27,7 @@ class GuestMatchingTest : public QObject
                     {"guestPrefer", QVariantMap{{"preferFront", "安静"}, {"amenity", "PIL"}}}};
     const QVariant member = QVariantMap{{"name", "周敏"},     {"idNo", "P1"},       {"nation", "SG"},
                                         {"cardNo", "V80001"}, {"innerCardNo", 12.}, {"address", "新加坡"}};
-    const QVariant holder =
+    const QVariant idNumberData =
         QVariantMap{{"sex", "2"}, {"birth", QDate(1990, 5, 17).startOfDay()}, {"division", "990101"}};
 
 private Q_SLOTS:
@@ -64,7 +64,7 @@ private Q_SLOTS:
                                               {"memberLinkAddrs", QVariantList{QVariantMap{{"street", "新加坡"}}}}}},
                 {"cardInfoDto", QVariantMap{{"cardBase", QVariantMap{{"cardNo", "V80001"}}}}}},
             false, {{"name", "周敏"}, {"street", "新加坡"}, {"masterBase.memberNo", "V80001"}});
-        row("ID card number", GuestSource::IdNumber, holder, false,
+        row("ID card number", GuestSource::IdNumber, idNumberData, false,
             {{"name", "Typed"}, {"sex", "2"}, {"division", ""}});
         row("unknown ID card number", GuestSource::IdNumber, QVariantMap(), false, {{"name", "Typed"}, {"sex", "1"}});
         row("guest selected from a list", GuestSource::SelectedRow,
@@ -103,7 +103,7 @@ private Q_SLOTS:
         FMasterDto guest;
         GuestFactLog facts;
         const auto emptyIdentity = facts.currentIdentity();
-        facts.addFacts({FactSource::ReportDocument,
+        facts.addFacts({FactSource::ScannedOrSelected,
                         {{"name", "周敏"}, {"profileId", 31.}, {"photoPic", 5.}, {"mobile", "13800002222"}}});
         const auto chosenIdentity = facts.currentIdentity();
         GuestFactLog::applyChanges(guest, emptyIdentity, chosenIdentity);
@@ -127,10 +127,10 @@ private Q_SLOTS:
         const struct
         {
             const char *sta;
-            int reservation; // reservation id; the stay's own id is 8
+            int reservationId; // the stay's own id is 8
             const char *before, *numberBefore, *now, *numberNow;
             bool isChosen;
-            const char *kept; // document number, birth and sex, phone, email
+            const char *keptData; // document number, birth and sex, phone, email
         } cases[] = {
             {"R", 7, "Lake Tours", "P1", "Lin Xiao", "P1", false, "typed"},
             {"R", 7, "Lake Tours", "", "Lin Xiao", "P2", false, "P2 typed"},
@@ -142,10 +142,10 @@ private Q_SLOTS:
             {"I", 7, "Lin Xiao", "P1", "Zhou Min", "P2", false, "P2 typed"},
             {"I", 0, "", "", "Zhou Min", "P2", true, "P2 born told typed"},
         };
-        for (const auto &[sta, reservation, before, numberBefore, now, numberNow, isChosen, kept] : cases) {
+        for (const auto &[sta, reservationId, before, numberBefore, now, numberNow, isChosen, keptData] : cases) {
             FMasterDto former;
             former.masterBase.id = 8;
-            former.masterBase.rsvId = reservation;
+            former.masterBase.rsvId = reservationId;
             former.masterBase.sta = sta;
             former.masterGuest.name = before;
             former.masterGuest.idNo = numberBefore;
@@ -161,16 +161,17 @@ private Q_SLOTS:
                 former.masterGuest.profileId = guest.masterGuest.profileId = 31;
                 GuestFactLog facts(former);
                 const auto known = facts.currentIdentity();
-                facts.addFacts({FactSource::ReportDocument, {{"name", now}, {"idNo", numberNow}, {"profileId", 32.}}});
+                facts.addFacts(
+                    {FactSource::ScannedOrSelected, {{"name", now}, {"idNo", numberNow}, {"profileId", 32.}}});
                 GuestFactLog::applyChanges(guest, known, facts.currentIdentity());
             } else {
-                MasterUtil::clearFormerGuest(guest, former);
+                MasterUtil::clearFormerGuestIfReplaced(guest, former);
             }
             const auto &person = guest.masterGuest;
             QStringList remainingData{person.idNo, person.birth.isValid() ? "born" : "", person.mobile, person.email};
             remainingData.removeAll({});
             QCOMPARE(person.sex + person.nation, person.birth.isValid() ? "2US" : "");
-            QCOMPARE(now + QString(": ") + remainingData.join(' '), now + QString(": ") + kept);
+            QCOMPARE(now + QString(": ") + remainingData.join(' '), now + QString(": ") + keptData);
         }
     }
 
@@ -188,7 +189,7 @@ private Q_SLOTS:
         auto guest = former;
         guest.masterGuest.name = "Zhou Min";
         guest.masterGuest.idNo = "P2";
-        QVERIFY(MasterUtil::clearFormerGuest(guest, former));
+        QVERIFY(MasterUtil::clearFormerGuestIfReplaced(guest, former));
         QByteArrayList remainingFields;
         for (const auto &field : RecordType::of<MasterGuest>().ownFields())
             if (field.value(&guest.masterGuest) == field.value(&former.masterGuest))
@@ -303,7 +304,7 @@ private Q_SLOTS:
         const auto scanPassport = [&](const char *number) {
             facts.addEditedFields(guest, former);
             const auto identityBefore = facts.currentIdentity();
-            facts.addFacts({FactSource::ReportDocument, {{"name", "ABLE ANN"}, {"idNo", number}}});
+            facts.addFacts({FactSource::ScannedOrSelected, {{"name", "ABLE ANN"}, {"idNo", number}}});
             GuestFactLog::applyChanges(guest, identityBefore, facts.currentIdentity());
         };
         scanPassport("P1"); // the same passport again

@@ -8,7 +8,7 @@ class MemberCardsTest : public QObject
     Q_OBJECT
 
 private Q_SLOTS:
-    void limitFieldDependsOnCardAccount_data()
+    void overdraftLimitFieldDependsOnAccountType_data()
     {
         QTest::addColumn<QString>("tag");
         QTest::addColumn<QString>("cardMaster");
@@ -29,7 +29,7 @@ private Q_SLOTS:
                                                           << ""
                                                           << "";
     }
-    void limitFieldDependsOnCardAccount()
+    void overdraftLimitFieldDependsOnAccountType()
     {
         QFETCH(QString, tag);
         QFETCH(QString, cardMaster);
@@ -44,7 +44,7 @@ private Q_SLOTS:
         QCOMPARE(account.chargeLimit == Money(500), changed == "share");
     }
 
-    void groupCardRefusesReservedOperations()
+    void groupCardRefusesDisabledOperations()
     {
         CardType type;
         type.grpCardCtl = QString(24, 'T').replace(15, 1, 'F');
@@ -110,7 +110,7 @@ private Q_SLOTS:
     }
 
     // The reply to a charge of 12.50 got lost. Its entry is searched in the list by amount and code.
-    void deliveredCardEntryIsRecognized()
+    void unconfirmedCardEntryIsFound()
     {
         const CardEntryQuery query{{}, {}, {{"charge", 12.5}, {"ta_code", "2010"}}};
         const auto createEntry = [](double id, const QVariant &charge, const char *code) {

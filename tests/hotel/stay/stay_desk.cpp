@@ -302,14 +302,14 @@ private Q_SLOTS:
         QCOMPARE(todo.hasCheckedIn, police.value(0) == u"CHECKIN 7");
     }
 
-    void depositAndFreeNightsNeedConfirmation()
+    void saveReportsRequiredDepositAndFreeNights()
     {
         auto loaded = createStayInHouse(), saved = createStayInHouse();
         saved.masterBase.extraFlag[0] = '1';
         QVERIFY(StayDesk::findFollowUpTasks(loaded, saved, "8", {}).needsDeposit);
-        QVERIFY(!StayDesk::findFollowUpTasks(loaded, saved, "8", {}).hasFreeNights);
+        QVERIFY(!StayDesk::findFollowUpTasks(loaded, saved, "8", {}).needsNightPriceCheck);
         QVERIFY(!StayDesk::findFollowUpTasks(saved, saved, "1", {}).needsDeposit);
-        QVERIFY(StayDesk::findFollowUpTasks(saved, saved, "1", {}).hasFreeNights);
+        QVERIFY(StayDesk::findFollowUpTasks(saved, saved, "1", {}).needsNightPriceCheck);
     }
 
     void mergeKeepsOtherTypedFields()
@@ -524,7 +524,7 @@ private Q_SLOTS:
         QFETCH(QString, known);
         QFETCH(QString, typed);
         QStringList sold;
-        StayTime main;
+        StayPeriod main;
         if (const auto days = known.section('/', 1).split('-'); days.size() == 2)
             main = {today.addDays(days[0].toInt()).startOfDay(), today.addDays(days[1].toInt()).startOfDay()};
         for (const auto &demand :
@@ -593,7 +593,7 @@ private Q_SLOTS:
         const auto createNight = [](int date, const char *rate) {
             return QVariantMap{{"rsvDate", dayInMay(date)}, {"realRate", rate}};
         };
-        const StayTime days{dayInMay(3, 15), dayInMay(6, 12)};
+        const StayPeriod days{dayInMay(3, 15), dayInMay(6, 12)};
         const auto today = dayInMay(4).date();
         QCOMPARE(firstUnpricedNight({createNight(3, "0"), createNight(4, "388"), createNight(5, "427")}, days, today),
                  QDate());

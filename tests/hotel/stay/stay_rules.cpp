@@ -16,8 +16,8 @@
 #include "hotel/stay/new_stay_defaults.h"
 #include "hotel/stay/stay.h"
 #include "hotel/stay/stay_field_locks.h"
+#include "hotel/stay/stay_period.h"
 #include "hotel/stay/stay_text.h"
-#include "hotel/stay/stay_time.h"
 #include "local/store/storage.h"
 
 #include <QTemporaryDir>
@@ -30,7 +30,7 @@ class TestStayRules : public QObject
     Q_OBJECT
 
     QTemporaryDir temporaryFolder;
-    int lastOrder = 0;
+    int lastListOrder = 0;
 
     // Sets options from a list such as "walkin/default_name=Guest".
     void setOptions(const QString &list)
@@ -45,12 +45,12 @@ class TestStayRules : public QObject
                               {"code", code},
                               {"flag", flag},
                               {"codeCategory", categories},
-                              {"listOrder", ++lastOrder}});
+                              {"listOrder", ++lastListOrder}});
     }
-    static void setTimes(const QString &bizDate, const QString &now)
+    static void setBizDateAndTime(const QString &bizDate, const QString &now)
     {
         DateUtils::bizDate = DateUtils::parseDateString(bizDate);
-        DateUtils::setLastTimestamp(DateUtils::parseDateString(now).toMSecsSinceEpoch());
+        DateUtils::setServerTimestamp(DateUtils::parseDateString(now).toMSecsSinceEpoch());
     }
 
 private Q_SLOTS:
@@ -111,7 +111,7 @@ private Q_SLOTS:
         QFETCH(QString, now);
         setOptions(options);
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "LONG", StaticConst::CODE_LBJ);
-        setTimes(bizDate, now);
+        setBizDateAndTime(bizDate, now);
         const auto stayPeriodText = [](const FMasterDto &stay) {
             return DateUtils::format(stay.masterBase.dep, "MM-DD JJ:NN") + ' ' + stay.liveDayNum.toString();
         };
@@ -162,7 +162,7 @@ private Q_SLOTS:
         setOptions("walkin/room_long=T walkin/default_name=NoName walkin/default_code_rate=RACK "
                    "walkin/default_ratecode_l=MONTH");
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "LS", StaticConst::CODE_LBJ);
-        setTimes("2024-03-10", "2024-03-11 01:00");
+        setBizDateAndTime("2024-03-10", "2024-03-11 01:00");
         const auto reservationText = [](const FMasterDto &reservation) {
             const auto &block = reservation.rsvSrcList[0];
             return QStringList{reservation.masterGuest.name, block.ratecode, block.ratecodeCategory,
@@ -223,7 +223,7 @@ private Q_SLOTS:
     void marketActivityChangesRate()
     {
         QFETCH(QString, rules);
-        setTimes("2024-02-28", "2024-02-28 10:00");
+        setBizDateAndTime("2024-02-28", "2024-02-28 10:00");
         const QDateTime today = DateUtils::bizDate;
         QVariantList rows{QVariantMap{{"rsvDate", today.addDays(1)}, {"type", "RMFEE_FIX"}, {"value", "1"}}};
         for (const auto &rule : rules.split(u';'))
@@ -282,7 +282,7 @@ private Q_SLOTS:
         QFETCH(QString, guest);
         QFETCH(int, nights);
         const QDateTime noon(QDate(2024, 5, 1), QTime(12, 0));
-        setTimes("2024-05-01", "2024-05-01 12:00");
+        setBizDateAndTime("2024-05-01", "2024-05-01 12:00");
         RoomToopTip tip;
         tip.roomType = "SK";
         if (const auto facts = guest.split(u' '); facts.size() == 3) {
@@ -294,7 +294,7 @@ private Q_SLOTS:
             info.dep = noon.addSecs(facts[2].toInt() * 3600);
             tip.lrif.append(info);
         }
-        const StayTime days{noon, nights ? noon.addDays(nights) : noon.addSecs(4 * 3600)};
+        const StayPeriod days{noon, nights ? noon.addDays(nights) : noon.addSecs(4 * 3600)};
         FMasterDto other, sharer;
         other.masterBase.id = 7;
         sharer.masterBase.id = 8;
@@ -318,7 +318,7 @@ private Q_SLOTS:
         const QStringList ofInHouse{"I -1 2", "I -1 1", "I 0 3", "R 2 4", "R 3 4", "- 2 3", "- -3 0"};
         const struct
         {
-            const char *now, *arr, *dep, *sameRoom, *otherRoom;
+            const char *now, *arr, *dep, *conflictsInSameRoom, *conflictsInOtherRoom;
         } cases[] = {{"R 4 6", "4", "6", ".......", "....k.."},     {"R 4 6", "3", "6", ".tk..c.", ".tk.kc."},
                      {"R 4 6", "5", "6", ".......", "....k.."},     {"R 4 6", "4", "7", "...k..c", "...kk.c"},
                      {"R 4 6", "3", "7", ".tkk.cc", ".tkkkcc"},     {"R 4 6", "5", "7", "...k..c", "...kk.c"},
@@ -331,8 +331,8 @@ private Q_SLOTS:
         QTest::addColumn<QStringList>("stay"); // status, arrival, departure, new arrival, new departure
         QTest::addColumn<QString>("rmno");
         QTest::addColumn<QString>("expected");
-        for (const auto &[now, arr, dep, sameRoom, otherRoom] : cases)
-            for (const auto &[rmno, expected] : {std::pair("505", sameRoom), {"506", otherRoom}})
+        for (const auto &[now, arr, dep, conflictsInSameRoom, conflictsInOtherRoom] : cases)
+            for (const auto &[rmno, expected] : {std::pair("505", conflictsInSameRoom), {"506", conflictsInOtherRoom}})
                 QTest::addRow("%s to %s %s in %s", now, arr, dep, rmno)
                     << (*now == 'R' ? ofReserved : ofInHouse) << QString(now).split(u' ') + QStringList{arr, dep}
                     << rmno << expected;
@@ -342,7 +342,7 @@ private Q_SLOTS:
         QFETCH(QStringList, neighbours);
         QFETCH(QStringList, stay);
         QFETCH(QString, rmno);
-        setTimes("2024-05-01", "2024-05-01 12:00");
+        setBizDateAndTime("2024-05-01", "2024-05-01 12:00");
         const auto parseDay = [](const QString &days) {
             return QDateTime(QDate(2024, 5, 1), QTime(12, 0)).addSecs(qint64(days.toDouble() * 24 * 3600));
         };
@@ -395,10 +395,10 @@ private Q_SLOTS:
         room.lrif[0].sta = StaySta::IN_HOUSE;
         room.lrif[0].arr = QDateTime(QDate(2024, 4, 30), QTime(14, 0));
         room.lrif[0].dep = QDateTime(QDate(2024, 5, 2), QTime(12, 0));
-        const StayTime days{room.lrif[0].dep, room.lrif[0].dep.addDays(1)};
-        setTimes("2024-05-01", "2024-05-01 23:00");
+        const StayPeriod days{room.lrif[0].dep, room.lrif[0].dep.addDays(1)};
+        setBizDateAndTime("2024-05-01", "2024-05-01 23:00");
         QVERIFY(roomConflictError("505", room, days, {}).isEmpty());
-        setTimes("2024-05-02", "2024-05-01 23:00");
+        setBizDateAndTime("2024-05-02", "2024-05-01 23:00");
         QVERIFY(!roomConflictError("505", room, days, {}).isEmpty());
     }
 
@@ -557,9 +557,10 @@ private Q_SLOTS:
         loaded.masterBase.id = 7;
         QVERIFY(!isRefused({1, 0}));
         QVERIFY(isRefused({2, 0}));
-        setTimes("2026-03-10 00:00:00", "2026-03-10 02:10:00"); // the business day of the evening before is closed
+        setBizDateAndTime("2026-03-10 00:00:00",
+                          "2026-03-10 02:10:00"); // the business day of the evening before is closed
         QVERIFY(!isRefused({3, 30}) && isRefused({2, 0}));
-        setTimes("2026-03-09 00:00:00", "2026-03-10 02:10:00");
+        setBizDateAndTime("2026-03-09 00:00:00", "2026-03-10 02:10:00");
         QVERIFY(nightArrivalError({day, {3, 30}}, loaded).contains("03-09") &&
                 nightArrivalError({day, {2, 0}}, loaded).contains("03-10"));
         loaded.masterBase.rsvClass = StayClass::DAY_USE;
@@ -574,7 +575,7 @@ private Q_SLOTS:
     // A block that the server has already accepted stays valid until it is changed.
     void blockLengthIsValidated()
     {
-        setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
+        setBizDateAndTime("2026-03-10 00:00:00", "2026-03-10 12:00:00");
         const struct
         {
             int nights, loadedNights; // -1: a new block
@@ -603,7 +604,7 @@ private Q_SLOTS:
     // arrival.
     void reservationFromRoomBoardHasBlocks()
     {
-        setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
+        setBizDateAndTime("2026-03-10 00:00:00", "2026-03-10 12:00:00");
         auto reservation = QuickStays::createReservation({}, {{"307", "DK"}, {"308", "DK"}, {"206", "ST"}}, 3, {}, {},
                                                          {}, {{"ST", Money(280)}});
         setReservationDefaults(reservation, false);
@@ -723,7 +724,7 @@ private Q_SLOTS:
 
     void longStayHasMinimumLength()
     {
-        setTimes("2026-03-10 00:00:00", "2026-03-10 12:00:00");
+        setBizDateAndTime("2026-03-10 00:00:00", "2026-03-10 12:00:00");
         setOptions("walkin/room_long_min_days=7.5");
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "L", "7");
         FMasterDto reservation;
@@ -766,7 +767,7 @@ private Q_SLOTS:
     }
     void partyChangeIsValidatedPerStay()
     {
-        setTimes("2026-03-10", "2026-03-10 15:00");
+        setBizDateAndTime("2026-03-10", "2026-03-10 15:00");
         setOptions("reserve/crs_reserve_type_modify=F");
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "R", "1");
         addCategoryCode(StaticConst::RATECODE_CATEGROY, "O", "8");

@@ -149,7 +149,7 @@ private Q_SLOTS:
         QCOMPARE(AsyncMessageUtil::latestTimestamp({createMessage("MARQUEE", 99)}, "3"), "3");
     }
 
-    void queryTextIsEncoded()
+    void encodedQueryTextCanBeDecoded()
     {
         const QString text = "g=GROUP1&h=HOTEL1";
         QCOMPARE(EncodeAndDecode::encode(text).size(), 48);

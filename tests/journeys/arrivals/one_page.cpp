@@ -140,7 +140,7 @@ private Q_SLOTS:
     {
         Journey journey("one-page-stay");
         journey.setOption("reserve/resrveSimple", "T");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         QVERIFY(journey.click(journey.uiText("detail")));
         QVERIFY(journey.waitForText(journey.uiText("order_center_colon")));
         journey.takeScreenshot("page");
@@ -265,9 +265,9 @@ private Q_SLOTS:
         // Record the keys of a user who knows the form by heart.
         journey.pressKey("Ctrl+W");
         QVERIFY(journey.focusField(journey.uiText("cellphone_colon")));
-        const auto tabsToRoom = journey.tabsToField(journey.uiText("room_type_colon"));
+        const auto tabsToRoom = journey.focusFieldAndReturnTabs(journey.uiText("room_type_colon"));
         QVERIFY(journey.focusField(journey.uiText("room_no_colon")));
-        const auto tabsToAmount = journey.tabsToField(journey.uiText("money_colon"));
+        const auto tabsToAmount = journey.focusFieldAndReturnTabs(journey.uiText("money_colon"));
         journey.pressKey("Escape");
         journey.sendHotelCommand("slow?ms=500");
         struct Guest

@@ -15,7 +15,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("quick-" + language, language);
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        selectRooms(journey, "quick_reg_model", numbersOfTenRooms);
+        logInAndSelectRooms(journey, "quick_reg_model", numbersOfTenRooms);
         QVERIFY(journey.waitForText(text("arriving_colon")));
         journey.takeScreenshot("empty");
 
@@ -35,7 +35,7 @@ private Q_SLOTS:
         Journey journey("quick-family");
         const auto text = [&](const char *key) { return journey.uiText(key); };
         journey.setOption("reserve/allow_dirty_checkin", "F");
-        selectRooms(journey, "quick_reg_model", "307 308 206 ");
+        logInAndSelectRooms(journey, "quick_reg_model", "307 308 206 ");
         QVERIFY(journey.waitForText("206: " + text("dirty_house_ban_inlive")));
         journey.pressKey("Escape");
         journey.type("206 \n");
@@ -75,7 +75,7 @@ private Q_SLOTS:
     void depositIsTakenFromFirstCheckedInGuest()
     {
         Journey journey("quick-late");
-        selectRooms(journey, "quick_reg_model", "307 308 506 ");
+        logInAndSelectRooms(journey, "quick_reg_model", "307 308 506 ");
         QVERIFY(journey.waitForText(journey.uiText("arriving_colon")));
         // The typed guest has a reservation and is checked in there, so the first room stays without a guest.
         journey.type("Anna Lindqvist");
@@ -110,7 +110,7 @@ private Q_SLOTS:
         Journey journey("quick-rain-" + language, language);
         const auto text = [&](const char *key) { return journey.uiText(key); };
         journey.setOption("walkin/print_master_auto", "T");
-        selectRooms(journey, "quick_reg_model", "206 208 307 308 506 ");
+        logInAndSelectRooms(journey, "quick_reg_model", "206 208 307 308 506 ");
         QVERIFY(journey.waitForText(text("arriving_colon")));
         QVERIFY(journey.click(text("scan_document")));
         journey.pressKey("Return");
@@ -200,7 +200,7 @@ private Q_SLOTS:
     void guestIsReportedOnceAfterRepeatedSave()
     {
         Journey journey("quick-again");
-        selectRooms(journey, "quick_reg_model", "307 308 ");
+        logInAndSelectRooms(journey, "quick_reg_model", "307 308 ");
         QVERIFY(journey.click(journey.uiText("scan_document")) && journey.waitForText("307 周敏"));
         journey.sendHotelCommand("trouble?call=saveOrUpdateCheckInPeople&kind=cut");
         journey.pressKey("Alt+S");
@@ -234,7 +234,7 @@ private Q_SLOTS:
     }
 
     // After midnight, rooms are sold for some hours, then for the rest of the night at an agent's expense.
-    void roomSoldAfterMidnightIsChargedToAgent()
+    void roomSoldAfterMidnightGetsAgentRate()
     {
         Journey journey("quick-agent");
         journey.setOption("ratemode/morning_time_half_rmrate", "23:59:59");
@@ -265,7 +265,7 @@ private Q_SLOTS:
     {
         Journey journey("quick-server-back");
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        selectRooms(journey, "quick_reg_model", "206 208 ");
+        logInAndSelectRooms(journey, "quick_reg_model", "206 208 ");
         QVERIFY(journey.waitForText(text("arriving_colon")));
         journey.type("Amy");
         journey.stopHotel();
@@ -288,7 +288,7 @@ private Q_SLOTS:
         QFETCH(QString, language);
         Journey journey("quick-group-" + language, language);
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        selectRooms(journey, "res_model", numbersOfTenRooms);
+        logInAndSelectRooms(journey, "res_model", numbersOfTenRooms);
         QVERIFY(journey.waitForText(text("resrv_add_block")));
         journey.takeScreenshot("blocks");
         reserveSelectedRooms(journey);
@@ -346,7 +346,7 @@ private Q_SLOTS:
     void scannedDocumentFindsReservedRoom()
     {
         Journey journey("quick-any-order");
-        selectRooms(journey, "res_model", "703 307 308 ");
+        logInAndSelectRooms(journey, "res_model", "703 307 308 ");
         QVERIFY(journey.waitForText(journey.uiText("resrv_add_block")));
         reserveSelectedRooms(journey);
         QVERIFY(journey.waitForText("703"));
@@ -401,7 +401,7 @@ private Q_SLOTS:
     {
         Journey journey("quick-two");
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        selectRooms(journey, "res_model", "307 308 ");
+        logInAndSelectRooms(journey, "res_model", "307 308 ");
         QVERIFY(journey.waitForText(text("resrv_add_block")));
         reserveSelectedRooms(journey);
         QVERIFY(journey.waitForText("308"));
@@ -436,7 +436,7 @@ private Q_SLOTS:
     {
         Journey journey("quick-twice");
         const auto text = [&](const char *key) { return journey.uiText(key); };
-        selectRooms(journey, "res_model", "307 308 506 ");
+        logInAndSelectRooms(journey, "res_model", "307 308 506 ");
         QVERIFY(journey.waitForText(text("resrv_add_block")));
         reserveSelectedRooms(journey);
         QVERIFY(journey.waitForText("506"));
@@ -465,7 +465,7 @@ private Q_SLOTS:
     }
 
 private:
-    static void selectRooms(Journey &journey, const char *button, const QString &rooms)
+    static void logInAndSelectRooms(Journey &journey, const char *button, const QString &rooms)
     {
         journey.setOption("walkin/auto_check_interface_status", "F"); // documents are read only on request
         QVERIFY(journey.logIn("zhou"));

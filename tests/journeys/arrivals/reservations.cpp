@@ -7,7 +7,7 @@ class ReservationsJourney : public QObject
 {
     Q_OBJECT
 
-    static bool startReservation(Journey &journey)
+    static bool logInAndStartReservation(Journey &journey)
     {
         journey.type("lin\tmivo\n");
         if (!journey.waitForText("R10108"))
@@ -49,7 +49,7 @@ private Q_SLOTS:
     {
         const QString language = QTest::currentDataTag();
         Journey journey("reserve-" + language, language);
-        QVERIFY(startReservation(journey));
+        QVERIFY(logInAndStartReservation(journey));
         journey.type("2\t");
         QVERIFY(fillRooms(journey, "ST", "2"));
         journey.type("C\t");
@@ -98,7 +98,7 @@ private Q_SLOTS:
     void blocksUseRateCodesOfPayer()
     {
         Journey journey("codes");
-        QVERIFY(startReservation(journey));
+        QVERIFY(logInAndStartReservation(journey));
         journey.type("1\t");
         QVERIFY(fillRooms(journey, "ST", "1"));
         journey.pressKey("Alt+A");
@@ -424,7 +424,7 @@ private Q_SLOTS:
     void memberReservationKeepsCardData()
     {
         Journey journey("member-reserves");
-        QVERIFY(startReservation(journey));
+        QVERIFY(logInAndStartReservation(journey));
         QVERIFY(fillRooms(journey, "ST", "1"));
         journey.type("M\t");
         QVERIFY(journey.focusField(journey.uiText("vip_no_colon")));
@@ -469,7 +469,7 @@ private Q_SLOTS:
     void savingAgainAfterLostReplyCreatesNoDuplicate()
     {
         Journey journey("lost-reservation");
-        QVERIFY(startReservation(journey));
+        QVERIFY(logInAndStartReservation(journey));
         QVERIFY(fillRooms(journey, "ST", "1"));
         journey.pressKey("Alt+A");
         QVERIFY(fillRooms(journey, "SU", "2"));
@@ -629,7 +629,7 @@ private Q_SLOTS:
         HotelDatabase hotel(journey.folder.filePath("hotel.db"));
         journey.setOption("walkin/print_master_auto", "T");
         hotel.run("insert into role_right values ('RECEPT', 'act!partout')");
-        QVERIFY(startReservation(journey));
+        QVERIFY(logInAndStartReservation(journey));
         journey.type("1\t");
         QVERIFY(fillRooms(journey, "SK", "6"));
         for (const auto &[rmtype, count] : {std::pair("ST", "6"), std::pair("DK", "3")}) {

@@ -165,7 +165,7 @@ private Q_SLOTS:
         QVERIFY(journey.logIn("lin"));
         struct Rate
         {
-            QString category, partner, partnerCode, ratecode, rmtype, room, price;
+            QString category, partnerLabelKey, partnerCode, ratecode, rmtype, typeInList, price;
         };
         const Rate guestTypeRates[] = {{"C", "cmp_colon", "2", "", "ST", "Std Twin", "330.00"},
                                        {"A", "agent_colon", "5", "", "SK", "Std King", "349.00"},
@@ -173,12 +173,12 @@ private Q_SLOTS:
                                        {"O", "", "", "FREE", "ST", "Std Twin", ""}};
         int documentNumber = 0;
         for (const auto &kind : guestTypeRates) {
-            QVERIFY(fillRoom(journey, kind.rmtype, kind.room));
+            QVERIFY(fillRoom(journey, kind.rmtype, kind.typeInList));
             QVERIFY(fillGuest(journey, "Guest " + kind.category, "P800" + QString::number(++documentNumber)));
             QVERIFY(journey.focusField(journey.uiText("room_rate_type")));
             journey.type(kind.category + '\t');
-            if (!kind.partner.isEmpty()) {
-                QVERIFY(journey.focusField(journey.uiText(kind.partner)));
+            if (!kind.partnerLabelKey.isEmpty()) {
+                QVERIFY(journey.focusField(journey.uiText(kind.partnerLabelKey)));
                 journey.type(kind.partnerCode + '\n');
             }
             if (!kind.ratecode.isEmpty()) {
@@ -198,7 +198,7 @@ private Q_SLOTS:
     {
         Journey journey("fast");
         QVERIFY(journey.logIn("lin"));
-        const auto keysToDeposit = journey.keysToCheckIn();
+        const auto keysToDeposit = journey.recordCheckInKeys();
         journey.sendHotelCommand("slow?ms=800");
         struct Guest
         {
@@ -394,7 +394,7 @@ private Q_SLOTS:
         QFETCH(bool, hasPowerFailure);
         Journey journey("late-card");
         QVERIFY(journey.logIn("lin"));
-        const auto keysToDeposit = journey.keysToCheckIn();
+        const auto keysToDeposit = journey.recordCheckInKeys();
         journey.sendHotelCommand("trouble?call=listByMemberQueryDto&kind=slow");
         journey.pressKey("Ctrl+W");
         journey.type("1\t\tST\t605\t沈若兰\t\t01\t990101198803121226\t");

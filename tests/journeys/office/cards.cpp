@@ -76,7 +76,7 @@ private Q_SLOTS:
     void billIsPaidWithPointsAndCard()
     {
         Journey journey("cards-dinner");
-        QVERIFY(journey.openFolio());
+        QVERIFY(journey.logInAndOpenFolio());
         journey.pressKey("Alt+E");
         QVERIFY(journey.focusField(journey.uiText("charge_code_colon")));
         journey.type("2010\t1120.50\n\n");

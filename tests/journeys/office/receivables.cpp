@@ -24,9 +24,9 @@ class ReceivablesJourney : public QObject
         return journey.waitForTextGone(journey.uiText("yesLabel"));
     }
     // A guest checks out and leaves 600.00 to be paid by another account.
-    static bool checkOutToReceivable(Journey &journey)
+    static bool startReceivableCheckOut(Journey &journey)
     {
-        if (!journey.openFolio())
+        if (!journey.logInAndOpenFolio())
             return false;
         journey.pressKey("Alt+E");
         if (!journey.focusField(journey.uiText("charge_code_colon")))
@@ -66,7 +66,7 @@ private Q_SLOTS:
     {
         QFETCH(QString, language);
         Journey journey("receivables-" + language, language);
-        QVERIFY(checkOutToReceivable(journey));
+        QVERIFY(startReceivableCheckOut(journey));
         journey.pressKey("Tab");
         QVERIFY(journey.focusField(journey.uiText("ar_account")));
         const QString company = language == u"zh_CN" ? "青禾软件" : "Green Grain Software";
@@ -187,7 +187,7 @@ private Q_SLOTS:
     void suspendedAccountRefusesCharges()
     {
         Journey journey("receivables-stopped");
-        QVERIFY(checkOutToReceivable(journey));
+        QVERIFY(startReceivableCheckOut(journey));
         HotelDatabase(journey.folder.filePath("hotel.db")).run("update ar_master set sta = 'O' where id = 806");
         journey.type("\n\n\n");
         const auto isChargeRefused = [&] {

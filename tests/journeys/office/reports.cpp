@@ -30,10 +30,10 @@ private Q_SLOTS:
         QVERIFY(journey.focusField(journey.uiText("classes_colon")));
         journey.pressKey("Backspace"); // an empty shift selects all shifts of the day
         journey.type("\n");
-        const auto expectedPayments =
+        const auto expectedPaymentTotal =
             hotelDatabase.cell("select printf('%.2f', sum(pay)) from account join business_day using (biz_date) "
                                "where create_user = 'CHEN' and arrange_code > '9'");
-        QVERIFY(journey.waitForText("合计 Total") && journey.waitForText(expectedPayments.toString()));
+        QVERIFY(journey.waitForText("合计 Total") && journey.waitForText(expectedPaymentTotal.toString()));
         journey.takeScreenshot("shift");
 
         QVERIFY(journey.click(journey.uiText("fit_width")) && journey.waitForTextGone("100%"));

@@ -21,7 +21,7 @@ class SalesJourney : public QObject
         journey.type(value + '\t');
         return true;
     }
-    bool isPartOfTextShown(const QString &part)
+    bool waitForPartialText(const QString &part)
     {
         return journey.waitUntil([&] { return !journey.visibleTexts().filter(part).isEmpty(); });
     }
@@ -122,7 +122,7 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("okLabel")) &&
                 journey.waitForText(journey.uiText("online_none_question")));
         QVERIFY(journey.click(journey.uiText("yesLabel")) && journey.waitForTextGone(journey.uiText("okLabel")) &&
-                isPartOfTextShown("\u00a09"));
+                waitForPartialText("\u00a09"));
         journey.takeScreenshot("quota");
         // The calendar accepts only room types with a quota.
         QVERIFY(fillField("room_type", "SU") && journey.waitForCodeRejected("SU"));
@@ -144,7 +144,7 @@ private Q_SLOTS:
         QVERIFY(journey.logOutAndLogIn("lin") && saveReservation("SK", "1", "OTA") &&
                 journey.waitForText(journey.uiText("deposit_take")));
         QVERIFY(journey.logOutAndLogIn("lin") && saveReservation("SK", "1", "OTA"));
-        QVERIFY(isPartOfTextShown("The allotment of the channel is sold: OTA"));
+        QVERIFY(waitForPartialText("The allotment of the channel is sold: OTA"));
         journey.takeScreenshot("sold");
     }
 };

@@ -29,7 +29,7 @@ QVariantList listBudgetItems(Call &call, const QString &item, const QString &yea
 }
 
 // Adds the budget values of the months or days in a period such as "2026" or "202603".
-void addBudgetValues(Call &call, QVariantList &rows, const QString &period, int count)
+void loadBudgetValues(Call &call, QVariantList &rows, const QString &period, int count)
 {
     for (auto &row : rows)
         for (int i = 1; i <= count; ++i) {
@@ -44,20 +44,22 @@ void addBudgetValues(Call &call, QVariantList &rows, const QString &period, int 
         }
 }
 
-QVariantList listYear(Call &call, const QVariant &, const QString &item, const QString &year, const QString &inputType)
+QVariantList listYearBudget(Call &call, const QVariant &, const QString &item, const QString &year,
+                            const QString &inputType)
 {
     auto rows = listBudgetItems(call, item, year, inputType);
-    addBudgetValues(call, rows, year, 12);
+    loadBudgetValues(call, rows, year, 12);
     return rows;
 }
 
 // Months count from "0" for January.
-QVariantList listMonth(Call &call, const QVariant &, const QString &code, const QString &year, const QString &month)
+QVariantList listMonthBudget(Call &call, const QVariant &, const QString &code, const QString &year,
+                             const QString &month)
 {
     auto rows = listBudgetItems(call, {}, year, {});
     rows.removeIf([&](const QVariant &row) { return value(row, "itemCode") != QVariant(code); });
     const QDate first(year.toInt(), month.toInt() + 1, 1);
-    addBudgetValues(call, rows, first.toString("yyyyMM"), first.daysInMonth());
+    loadBudgetValues(call, rows, first.toString("yyyyMM"), first.daysInMonth());
     return rows;
 }
 
@@ -72,9 +74,9 @@ QList<BudgetEnter> findBudgetEntries(Call &call, const BudgetEnter &searchCriter
 Methods budgetCallHandlers()
 {
     return {
-        {"budgetFacadeService.listBudgetValues", listYear},
-        {"budgetFacadeService.findBudgetValuesByParam", listYear},
-        {"budgetFacadeService.listBudgetValuesByMonth", listMonth},
+        {"budgetFacadeService.listBudgetValues", listYearBudget},
+        {"budgetFacadeService.findBudgetValuesByParam", listYearBudget},
+        {"budgetFacadeService.listBudgetValuesByMonth", listMonthBudget},
         {"budgetFacadeService.findBudgetEnter", findBudgetEntries},
         {"budgetFacadeService.saveBudgetMessage",
          [](Call &call, BudgetEnter item) {

@@ -106,7 +106,7 @@ QVariantList listRmsum(Call &call, const QString &ota, const QString &product, c
     return days;
 }
 
-void setOnlineDays(Call &call, const QVariant &, const QVariant &, const QVariantList &rows)
+void setOnlineAvailability(Call &call, const QVariant &, const QVariant &, const QVariantList &rows)
 {
     for (const auto &rule : toRecords<RoomDailyDto>(rows))
         for (auto day = rule.beginDate.date(); day <= rule.endDate.date(); day = day.addDays(1)) {
@@ -196,8 +196,8 @@ Methods channelCallHandlers()
              return answer;
          }},
         {"wechatRmsumFacade.listRmsum", listRmsum},
-        {"wechatRmsumFacade.updateRmsum", setOnlineDays},
-        {"wechatRmsumFacade.updateRmsta", setOnlineDays},
+        {"wechatRmsumFacade.updateRmsum", setOnlineAvailability},
+        {"wechatRmsumFacade.updateRmsta", setOnlineAvailability},
         {"wechatRmsumFacade.otaDescript",
          [](Call &call) {
              QList<MetaOtaDto> channels;

@@ -27,7 +27,7 @@ QList<MarketActivityHotelLimit> activityQuotaRules(Call &call, const MarketActiv
 {
     return call.store.find<MarketActivityHotelLimit>("activity_code = ? order by id desc", {activity.code});
 }
-QList<MarketActivityCodegroupLimit> groupQuotaRules(Call &call, const MarketActivity &activity)
+QList<MarketActivityCodegroupLimit> activityGroupQuotaRules(Call &call, const MarketActivity &activity)
 {
     return call.store.find<MarketActivityCodegroupLimit>("code_group = ? order by id desc", {activity.codeGroup});
 }
@@ -118,7 +118,7 @@ QString activityRejectionReason(Call &call, const QString &code, const QString &
         arr.date().daysTo(dep.date()) < activity->tag.toInt())
         return call.localized("该活动不适用", "The activity doesn't apply");
     const auto rules = activityQuotaRules(call, *activity);
-    const auto groupRules = groupQuotaRules(call, *activity);
+    const auto groupRules = activityGroupQuotaRules(call, *activity);
     for (auto night = arr.date(); night < dep.date(); night = night.addDays(1)) {
         if (soldNights.contains(night))
             continue;
@@ -217,7 +217,7 @@ Methods marketActivityCallHandlers()
          }},
         {"superMarketActivityFacadeService.findGroupLimits",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return groupQuotaRules(call, activity);
+             return activityGroupQuotaRules(call, activity);
          }},
         {"superMarketActivityFacadeService.findHotelLimitsDetail",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
@@ -225,7 +225,7 @@ Methods marketActivityCallHandlers()
          }},
         {"superMarketActivityFacadeService.findGroupLimitsDetail",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {
-             return quotaCalendar(call, activity, groupQuotaRules(call, activity));
+             return quotaCalendar(call, activity, activityGroupQuotaRules(call, activity));
          }},
         {"superMarketActivityFacadeService.findHotelLimitsLog",
          [](Call &call, const QVariant &, const QVariant &, const MarketActivity &activity) {

@@ -180,7 +180,7 @@ QDateTime openNextDay(Call &call)
 void rebuildReport(Call &call, const QString &report, const QDateTime &day)
 {
     if (report == "reports")
-        return listReportsToAudit(call.store, day);
+        return addReportsToAudit(call.store, day);
     const bool isJournal = report == "journal";
     const QString table = isJournal ? "rep_jour_history_custom" : "bursar_out_history";
     const QString columns = isJournal ? "biz_date, code, descript, descript_en, list_order, day, month, year"

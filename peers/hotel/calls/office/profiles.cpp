@@ -9,34 +9,34 @@ namespace {
 constexpr struct
 {
     const char *field, *chinese, *english;
-} logged[]{{"name", "名称", "Name"},
-           {"name2", "英文名", "English name"},
-           {"idNo", "证件号", "ID no."},
-           {"mobile", "手机", "Mobile"},
-           {"email", "邮箱", "Email"},
-           {"street", "地址", "Address"},
-           {"linkman1", "联系人", "Contact"},
-           {"sysCat", "类别", "Type"},
-           {"sta", "状态", "Status"},
-           {"manualNo", "手工号", "Manual no."},
-           {"membershipNo", "会员卡号", "Member card"},
-           {"vip", "贵宾", "VIP"},
-           {"market", "市场", "Market"},
-           {"saleman", "销售员", "Salesperson"},
-           {"code1", "房价码", "Rate Code"},
-           {"code3", "佣金码", "Commission Code"},
-           {"validBegin", "有效期始", "Valid from"},
-           {"validEnd", "有效期止", "Valid until"},
-           {"specials", "特殊要求", "Special requests"},
-           {"preferFront", "前台喜好", "Wishes at the desk"},
-           {"comments", "备注", "Remark"}};
+} loggedFields[]{{"name", "名称", "Name"},
+                 {"name2", "英文名", "English name"},
+                 {"idNo", "证件号", "ID no."},
+                 {"mobile", "手机", "Mobile"},
+                 {"email", "邮箱", "Email"},
+                 {"street", "地址", "Address"},
+                 {"linkman1", "联系人", "Contact"},
+                 {"sysCat", "类别", "Type"},
+                 {"sta", "状态", "Status"},
+                 {"manualNo", "手工号", "Manual no."},
+                 {"membershipNo", "会员卡号", "Member card"},
+                 {"vip", "贵宾", "VIP"},
+                 {"market", "市场", "Market"},
+                 {"saleman", "销售员", "Salesperson"},
+                 {"code1", "房价码", "Rate Code"},
+                 {"code3", "佣金码", "Commission Code"},
+                 {"validBegin", "有效期始", "Valid from"},
+                 {"validEnd", "有效期止", "Valid until"},
+                 {"specials", "特殊要求", "Special requests"},
+                 {"preferFront", "前台喜好", "Wishes at the desk"},
+                 {"comments", "备注", "Remark"}};
 
 template <class Part>
 void saveWithLog(Call &call, const LogSubject &subject, Part &part)
 {
     if (subject.id.toDouble() > 0) {
         const auto previous = call.store.first<Part>("id = ?", {part.id.orZero()}).value_or(Part());
-        for (const auto &[field, chinese, english] : logged)
+        for (const auto &[field, chinese, english] : loggedFields)
             logChange(call, subject, chinese, english, value(previous, field), value(part, field));
     }
     call.store.save(part);
@@ -199,7 +199,7 @@ QVariant findCompanyByName(Call &call, const QString &name)
 
 // Creates this hotel's profile from that of the hotel group.
 template <class Type>
-void copyGroupType(Call &call, const QString &condition, Num id)
+void copyHotelGroupProfile(Call &call, const QString &condition, Num id)
 {
     if (call.store.first<Type>(condition + " and hotel_id = ?", {id.orZero(), hotelId}))
         return;
@@ -225,7 +225,7 @@ Methods profileCallHandlers()
         {"guestInfoFacadeService.findGuestProfileByIdNo", findGuestByIdNo},
         {"guestInfoFacadeService.copyGroupToHotel",
          [](Call &call, Num id) {
-             copyGroupType<GuestType>(call, "guest_id = ?", id);
+             copyHotelGroupProfile<GuestType>(call, "guest_id = ?", id);
              return loadGuest(call, id);
          }},
         {"guestInfoFacadeService.updateMergedProfiles", mergeGuests},
@@ -241,7 +241,7 @@ Methods profileCallHandlers()
         {"superCompanyProfileFacadeService.findCompanyByName", findCompanyByName},
         {"superCompanyProfileFacadeService.copyGroupToHotel",
          [](Call &call, const QVariant &, const QVariant &, const QVariant &id) {
-             copyGroupType<CompanyType>(call, "company_id = ?", id.toDouble());
+             copyHotelGroupProfile<CompanyType>(call, "company_id = ?", id.toDouble());
              return loadCompany(call, id.toDouble());
          }},
         {"superCompanyProfileFacadeService.getRandomManualNo",

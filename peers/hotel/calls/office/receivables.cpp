@@ -129,7 +129,7 @@ void changeOpenAmounts(Call &call, const ArApplyDetailDto &pair, Money amount)
             throw CallRejected{call.localized("有账目已转至其他账户，未核销",
                                               "Nothing was matched, one of the entries is on another account by now")};
         const auto previousAmount = entry.openAmount();
-        entry.writeOffPart(change);
+        entry.applyWriteOff(change);
         const bool hasChangedSign =
             (previousAmount > Money(0)) != (change > Money(0)) ||
             (entry.openAmount() != Money(0) && (entry.openAmount() > Money(0)) != (change > Money(0)));

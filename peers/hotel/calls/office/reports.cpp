@@ -199,7 +199,7 @@ std::optional<ReportCenter> findDefinition(Call &call, const QString &condition,
     return call.store.first<ReportCenter>(condition, {key});
 }
 
-Method definitionOfListEntryHandler(const char *list)
+Method reportDefinitionHandler(const char *list)
 {
     return [list = QString::fromLatin1(list)](Call &call, double entry) {
         return findDefinition(call, "code = (select report_code from " + list + " where id = ?)", entry);
@@ -283,7 +283,7 @@ ReportPages createReportPages(Call &call, const QString &code, const QVariantMap
     return paper.finishWithPageNumbers();
 }
 
-void listReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
+void addReportsToAudit(HotelDatabase &store, const QDateTime &bizDate)
 {
     store.run(
         "insert into rep_audit(hotel_group_id, hotel_id, biz_date, rep_id, rep_code, rep_descript, rep_descript_en, "
@@ -318,9 +318,9 @@ Methods reportCallHandlers()
          [](Call &call) { return call.store.find<ReportCategory>("is_halt = 'F' order by list_order"); }},
         {"reportFacadeService.getReportCenterByCode",
          [](Call &call, const QString &code) { return findDefinition(call, "code = ?", code); }},
-        {"reportFacadeService.getReportCenterByMyReportId", definitionOfListEntryHandler("report_my")},
-        {"reportFacadeService.getReportCenterByReportAuditId", definitionOfListEntryHandler("report_audit")},
-        {"reportFacadeService.getReportCenterByExpressReportId", definitionOfListEntryHandler("report_express_define")},
+        {"reportFacadeService.getReportCenterByMyReportId", reportDefinitionHandler("report_my")},
+        {"reportFacadeService.getReportCenterByReportAuditId", reportDefinitionHandler("report_audit")},
+        {"reportFacadeService.getReportCenterByExpressReportId", reportDefinitionHandler("report_express_define")},
         {"reportFacadeService.loadData",
          [](Call &call, const ReportCenter &searchCriteria) {
              return findDefinition(call, "id = ?", searchCriteria.id.orZero());

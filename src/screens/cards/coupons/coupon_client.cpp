@@ -82,9 +82,9 @@ struct BuyerFields
 };
 
 // Opens the form for selling `item`, which is a coupon or a package of coupons. `lastField` is added below the buyer.
-void openCouponSaleForm(const QVariant &item, const char *caption, const BuyerFields &buyer, const FormField &lastField,
-                        const std::function<void(const QVariantMap &formValues, const CompletionHandler &sold)> &send,
-                        const CompletionHandler &done)
+void openSaleForm(const QVariant &item, const char *caption, const BuyerFields &buyer, const FormField &lastField,
+                  const std::function<void(const QVariantMap &formValues, const CompletionHandler &sold)> &send,
+                  const CompletionHandler &done)
 {
     auto *itemLabel =
         new QLabel(fieldText(item, "code") + "  " + localizedValue(item, "descript|descriptEn").toString());
@@ -115,11 +115,10 @@ void openCouponSale(const Coupon &coupon, const CompletionHandler &done)
         };
         change(sold, sold);
     };
-    openCouponSaleForm(
-        QVariant::fromValue(coupon), "coupon", buyer,
-        {"count", "exchange_number_label", countInput,
-         FieldRules{.check = required("coupon_no_count", [countInput] { return countInput->value() > 0; })}},
-        sendCouponSale, done);
+    openSaleForm(QVariant::fromValue(coupon), "coupon", buyer,
+                 {"count", "exchange_number_label", countInput,
+                  FieldRules{.check = required("coupon_no_count", [countInput] { return countInput->value() > 0; })}},
+                 sendCouponSale, done);
 }
 
 void openPackageSale(const CouponPacks &pack, const QVariantList &details, const CompletionHandler &done)
@@ -144,7 +143,7 @@ void openPackageSale(const CouponPacks &pack, const QVariantList &details, const
         };
         change(sold, sold);
     };
-    openCouponSaleForm(
+    openSaleForm(
         QVariant::fromValue(pack), "coupon_package", buyer,
         {"base", "coupon_base", basePriceInput,
          FieldRules{.check = required("coupon_no_base", [basePriceInput] { return basePriceInput->value() > 0; }),
@@ -378,11 +377,11 @@ struct CouponUseList : ListScreen<QVariantList>
         };
         QList<SearchField> fields{
             {"couponno", new QLineEdit, "a.no = ?"},
-            {"card_no", card, "card", FieldRules{.check = validateCard, .locks = {"number"}}},
+            {"card_no", card, "card", FieldRules{.check = validateCard, .lockReasons = {"number"}}},
             {"mobile_gridColumn", makeMobileNumberLineEdit(), "a.sale_card_mobile = ?",
-             FieldRules{.check = validateMobile, .locks = {"number"}}},
+             FieldRules{.check = validateMobile, .lockReasons = {"number"}}},
             {"code", new SuggestDataInput(CodeList{}, serverList("couponAllCodeList")), "a.coupon_code = ?",
-             FieldRules{.locks = {"number"}}},
+             FieldRules{.lockReasons = {"number"}}},
             {"status", new ChoiceBox(ChoiceBox::Choices{{"", "all"}} + couponStates), "a.sta = ?", {}, [] {
                  return QVariant("I");
              }}};

@@ -56,7 +56,7 @@ BillEditWnd::BillEditWnd(const BillView &bill)
     headerFields = new FieldTable(this, {{"masterName", "guest_name", new QLineEdit},
                                          {"rmno", "room_no", new QLineEdit},
                                          {"companyName", "company", new QLineEdit},
-                                         {"accnt", "accounts", new QLineEdit, {.locks = {"accnt"}}},
+                                         {"accnt", "accounts", new QLineEdit, {.lockReasons = {"accnt"}}},
                                          {"groupName", "group", new QLineEdit},
                                          {"arr", "arr_date", makePastDateTimeField()},
                                          {"persons", "bill_persons", new NumericTextinput({.floatFigure = 0})},

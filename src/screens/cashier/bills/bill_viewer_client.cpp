@@ -142,9 +142,9 @@ void BillViewerClient::startGuestSignature()
     else if (hasGuestScreen)
         signOnSecondScreen(bill);
     else if (hasTablet) {
-        EventLocator::remove(DeskDevices::IPAD_SIGNATURE, this);
-        EventLocator::listen(DeskDevices::IPAD_SIGNATURE, this, [this](bool isSigned) {
-            EventLocator::remove(DeskDevices::IPAD_SIGNATURE, this);
+        EventLocator::remove(DeskDevices::TABLET_SIGNATURE_FINISHED, this);
+        EventLocator::listen(DeskDevices::TABLET_SIGNATURE_FINISHED, this, [this](bool isSigned) {
+            EventLocator::remove(DeskDevices::TABLET_SIGNATURE_FINISHED, this);
             if (isSigned)
                 view->reload();
         });

@@ -24,7 +24,7 @@ namespace {
 constexpr CodeList billTypeList{.key = "billCode",
                                 .columns = {{{"billCode", "bill_define_no", 130}, SuggestLists::descript}}};
 
-QString lastBillChoiceKey(const BillScene &scene)
+QString lastBillChoiceKey(const BillPrintRequest &scene)
 {
     return "print_" + UserManager::getHotelCode() + u'_' + scene.sceneCode;
 }
@@ -41,7 +41,7 @@ QVariantMap defaultBillChoice(const QVariantList &bills)
 }
 
 // Returns the bill type, copies and language that the user last selected on this workstation, or the defaults.
-QVariantMap lastOrDefaultBillChoice(const BillScene &scene, const QVariantList &bills)
+QVariantMap lastOrDefaultBillChoice(const BillPrintRequest &scene, const QVariantList &bills)
 {
     const auto lastChoice = EncryptedLocalStoreUtil::getItem(lastBillChoiceKey(scene)).split(u'|');
     for (const auto &bill : bills)
@@ -50,7 +50,7 @@ QVariantMap lastOrDefaultBillChoice(const BillScene &scene, const QVariantList &
     return defaultBillChoice(bills);
 }
 
-BillView createBillView(const BillScene &scene, const QVariantList &bills, const QVariantMap &choice)
+BillView createBillView(const BillPrintRequest &scene, const QVariantList &bills, const QVariantMap &choice)
 {
     BillView bill;
     bill.billDataId = scene.billDataId;
@@ -92,7 +92,7 @@ void printInBackground(const BillView &bill)
                     }});
 }
 
-void promptAndPrintBill(const BillScene &scene, const QVariantList &bills)
+void promptAndPrintBill(const BillPrintRequest &scene, const QVariantList &bills)
 {
     const bool isAutomatic = scene.parameters.value("isAutoPrint") == QVariant("T");
     if (bills.isEmpty()) {
@@ -129,9 +129,9 @@ void promptAndPrintBill(const BillScene &scene, const QVariantList &bills)
 
 } // namespace
 
-void BillPrintWndPM::printBill(const BillScene &scene)
+void BillPrintWndPM::printBill(const BillPrintRequest &scene)
 {
-    fetchSceneBills(
+    fetchPrintableBills(
         bindSqlValues(u"a.is_halt = 'F' AND a.scene_code = ?", {scene.sceneCode}),
         {UserManager::sessionContext(), [scene](const QVariantList &bills) { promptAndPrintBill(scene, bills); }});
 }

@@ -6,7 +6,7 @@ struct BillView;
 
 // The data for printing a bill. The scene says in which situation the bill is printed. The hotel defines which bill
 // types are offered for each scene, and the user selects one of them.
-struct BillScene
+struct BillPrintRequest
 {
     QString sceneCode; // "RECEPT" registration form, "RESRV" reservation, "FO_BILL", "AR_BILL", "GROUP_BILL"
     QString billDataId;
@@ -16,7 +16,7 @@ struct BillScene
 
 namespace BillPrintWndPM {
 // Asks for the bill type, language and copies. The last choice on this workstation is preselected.
-void printBill(const BillScene &scene);
+void printBill(const BillPrintRequest &scene);
 } // namespace BillPrintWndPM
 
 namespace BillUtil {

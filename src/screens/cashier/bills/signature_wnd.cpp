@@ -42,7 +42,7 @@ SignatureWnd::SignatureWnd(const BillView &bill)
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_ShowWithoutActivating);
     auto *closeBtn = pushButton("close_label", this, [this] {
-        EventLocator::dispatchEvent(DeskDevices::IPAD_SIGNATURE, false);
+        EventLocator::dispatchEvent(DeskDevices::TABLET_SIGNATURE_FINISHED, false);
         close();
     });
     billView = new ReportView({closeBtn}, ReportView::PagingOnly);
@@ -61,8 +61,8 @@ SignatureWnd::SignatureWnd(const BillView &bill)
 
 void SignatureWnd::open(QScreen *receptionScreen)
 {
-    const auto screenArea = findGuestScreen(receptionScreen)->geometry();
-    setGeometry({screenArea.topLeft(), configuredWindowSize().value_or(screenArea.size())});
+    const auto guestScreenArea = findGuestScreen(receptionScreen)->geometry();
+    setGeometry({guestScreenArea.topLeft(), configuredWindowSize().value_or(guestScreenArea.size())});
     show();
     billView->open([bill = bill](const auto &pages, const auto &answer) { fetchBillPages(bill, pages, answer); },
                    {PageZoom::WholePage});

@@ -53,7 +53,8 @@ void printFolio(Num stay, const QString &lineList, const QString &lineCondition,
 }
 
 // Lets the user select one of `rows`, and passes its code to `handleCode`.
-void promptCodeOfRow(const char *title, const QVariantList &rows, std::function<void(const QString &code)> handleCode)
+void promptRowSelection(const char *title, const QVariantList &rows,
+                        std::function<void(const QString &code)> handleCode)
 {
     auto *rowInput = new SuggestDataInput(SuggestCodeDescript, [rows] { return SuggestDatas(rows); });
     auto *dialog =
@@ -177,12 +178,12 @@ void printAccountBill(Num stay, const QString &linkedAccounts, const QString &sh
                              : guests == BilledGuests::CheckedOutTogether ? settlements + accountChoices
                                                                           : accountChoices + settlements;
         choices.size() == 1 ? printSelectedAccounts(stayId)
-                            : promptCodeOfRow("print_account", choices, printSelectedAccounts);
+                            : promptRowSelection("print_account", choices, printSelectedAccounts);
     };
     // All article sales are posted to one common account, where each sale is a settlement. Their bills are printed in
     // the sales screen, so none are offered here.
-    stay == ArticleSale::businessAccount() ? promptAccountsOrSettlement({})
-                                           : fetchSettlementRows(stay, promptAccountsOrSettlement);
+    stay == ArticleSale::salesAccount() ? promptAccountsOrSettlement({})
+                                        : fetchSettlementRows(stay, promptAccountsOrSettlement);
 }
 
 void printSettlementBill(Num stay, Num closeId, bool isAutomatic)
@@ -196,7 +197,7 @@ void printHistoryBill(Num stay)
     fetchSettlementRows(stay, [stay](const QVariantList &settlements) {
         if (settlements.isEmpty())
             return void(TheAlert::show(Language::text("print_account_not_exists")));
-        promptCodeOfRow("print_check_bill", settlements, [stay](const QString &settlement) {
+        promptRowSelection("print_check_bill", settlements, [stay](const QString &settlement) {
             const auto settlementId = settlement.mid(1);
             printFolio(stay, "checkOutBillHis", addHotelCondition(u"a.close_id = ?", {settlementId.toLongLong()}),
                        settlementId);

@@ -182,7 +182,7 @@ void CmsCodeCient::openCodeForm(const CodeCms &code, const CompletionHandler &do
         beginDateField->selectableRange.rangeStart = code.dateBegin.date();
     auto *dialog = new FormDialog(
         "commission_code", code,
-        {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null"), .locks = {"saved"}}},
+        {{"code", "code", new QLineEdit, FieldRules{.check = required("code_canot_null"), .lockReasons = {"saved"}}},
          {"descript", "descript", new QLineEdit, FieldRules{.check = required("des_canot_null")}},
          {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("des_en_canot_null")}},
          {"periodMode", "mode", new ChoiceBox(createPeriodChoices()),
@@ -217,7 +217,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     const auto createRateField = [rateKindBox] {
         auto *field = new PercentageInput;
         connect(rateKindBox, &QComboBox::currentIndexChanged, field,
-                [=] { field->setInPercent(rateKindBox->value() == CommissionRule::Percentage); });
+                [=] { field->setPercentMode(rateKindBox->value() == CommissionRule::Percentage); });
         return field;
     };
     const auto validateRate = [rateKindBox](const QVariant &rate) {
@@ -245,7 +245,7 @@ void CmsCodeCient::openRuleForm(CodeCmsDetail rule, const CompletionHandler &don
     for (int i = 0; i < 7; ++i)
         fields << FormField{"amount" + QByteArray::number(i + 1), levelCaptions[i], new NumericTextinput(integerFormat)}
                << FormField{"rate" + QByteArray::number(i + 1), "brokerage_money", createRateField(),
-                            FieldRules{.check = validateRate, .sharesCaption = true}};
+                            FieldRules{.check = validateRate, .isBesidePreviousField = true}};
     auto *dialog = new FormDialog("commission_rule_edit", rule, fields, commissionRuleStore, 2);
     updateLevelLimitsCaption();
     dialog->open(done);

@@ -118,12 +118,13 @@ private:
             return;
         const HotelIds hotel;
         const Num id = value(row, "masterId").toDouble();
-        const Callback<std::optional<FMasterDto>> found{this, latestStay([this](const std::optional<FMasterDto> &stay) {
-                                                            if (stay)
-                                                                applyStay(*stay);
-                                                            else
-                                                                TheAlert::show(Language::text("data_error"));
-                                                        })};
+        const Callback<std::optional<FMasterDto>> found{
+            this, latestStayRequest([this](const std::optional<FMasterDto> &stay) {
+                if (stay)
+                    applyStay(*stay);
+                else
+                    TheAlert::show(Language::text("data_error"));
+            })};
         if (value(row, "mstype") == QVariant("history"))
             FMasterFacadeService::findHistoryByMasterId(QVariant::fromValue(hotel.group),
                                                         QVariant::fromValue(hotel.hotel), id, found);
@@ -161,7 +162,7 @@ private:
     // Fetches the payee's name, because the stay contains only the id. The payee may belong to the hotel group.
     void fetchPayeeName(bool isOfGroup, const std::function<void()> &updateForm)
     {
-        findPayees(record.belongId, isOfGroup, {this, latestStay([=, this](const QVariantList &rows) {
+        findPayees(record.belongId, isOfGroup, {this, latestStayRequest([=, this](const QVariantList &rows) {
                                                     for (const auto &row : rows)
                                                         if (value(row, "id").toDouble() == record.belongId.toDouble())
                                                             record.belongName = value(row, "name").toString();
@@ -180,12 +181,12 @@ private:
             return calculateAmount();
         CmsCoodeFacadeService::listCodeCmsDetailByCode(
             enteredRecord.cmscode,
-            {this, latestRules([this, enteredRecord](const QList<CodeCmsDetail> &rules) {
+            {this, latestRulesRequest([this, enteredRecord](const QList<CodeCmsDetail> &rules) {
                  commissionRule = CommissionRule::findRuleForRoomType(rules, enteredRecord.rmtype);
                  if (!commissionRule)
                      return calculateAmount();
                  CommissionRule::findEarlierCommissions(*commissionRule, enteredRecord,
-                                                        {this, latestRules([this](const QList<CmsList> &found) {
+                                                        {this, latestRulesRequest([this](const QList<CmsList> &found) {
                                                              earlierCommissions = found;
                                                              calculateAmount();
                                                          })});
@@ -235,10 +236,10 @@ private:
             return;
         }
         const auto save = [=, this] {
-            confirmedStay = enteredRecord.accnt; // on a retry, the server may already have this commission
+            confirmedDuplicateStay = enteredRecord.accnt; // on a retry, the server may already have this commission
             saveCommission(enteredRecord, originalRecord, startedAt, done, done);
         };
-        if (!enteredRecord.isNew() || confirmedStay == enteredRecord.accnt)
+        if (!enteredRecord.isNew() || confirmedDuplicateStay == enteredRecord.accnt)
             return save();
         CmsList example;
         example.accnt = enteredRecord.accnt;
@@ -260,7 +261,7 @@ private:
     CmsList record;
     std::pair<QString, Num> codeAndPayeeFromStay; // the commission code and the payee that were copied from the stay
     const QDateTime startedAt = newTimestamp();
-    Num confirmedStay; // the user has confirmed that this stay may have several commissions
+    Num confirmedDuplicateStay; // the user has confirmed that this stay may have several commissions
     std::optional<CodeCmsDetail> commissionRule;
     QList<CmsList> earlierCommissions; // earlier commissions of the payee, which determine the rule's level
     bool hasUserEdits = false, isAmountManual;
@@ -268,7 +269,7 @@ private:
     SuggestDataInput *const stayInput, *const payeeInput;
     QLabel *const calculationLabel;
     FormDialog *dialog;
-    StaleReplyFilter latestStay, latestRules;
+    StaleReplyFilter latestStayRequest, latestRulesRequest;
 };
 
 } // namespace

@@ -55,7 +55,7 @@ QVariant invoiceKindText(const QVariant &row)
 
 InvoiceClient::InvoiceClient()
     : guest(new QLabel)
-    , sums(new QLabel)
+    , totalsLabel(new QLabel)
     , invoiceList(
           new ListView({.source =
                             [this](const ListQuery &query, const ListCallback &show) {
@@ -106,7 +106,7 @@ InvoiceClient::InvoiceClient()
          quitAction()},
         "modify_label");
     connect(actions, &ActionList::done, invoiceList, qOverload<>(&QWidget::setFocus));
-    Column{Row{noMargin, guest, stretch, sums}, new ActionBar(actions), {invoiceList, 1}}.attachTo(this);
+    Column{Row{noMargin, guest, stretch, totalsLabel}, new ActionBar(actions), {invoiceList, 1}}.attachTo(this);
 }
 
 void InvoiceClient::dealWithData(const QVariant &data)
@@ -121,7 +121,7 @@ void InvoiceClient::dealWithData(const QVariant &data)
 void InvoiceClient::opened()
 {
     guest->setText(stay.masterGuest.name + "  " + stay.masterBase.rmno);
-    sums->clear();
+    totalsLabel->clear();
     invoiceList->clear();
     actions->refresh();
     invoiceList->setFocus();
@@ -142,7 +142,7 @@ void InvoiceClient::fetchInvoices(const QString &number, const ListCallback &sho
         {contextWhileOpen(),
          [=, this](const InvoiceRegister &loadedInvoices) {
              invoiceRegister = loadedInvoices;
-             sums->setText(LanguageUtil::getMessage(
+             totalsLabel->setText(LanguageUtil::getMessage(
                  Language::text("invoice_sums"), loadedInvoices.maxInvoiceTotal.toString(),
                  loadedInvoices.invoicedAmount().toString(), loadedInvoices.remainingAmount().toString()));
              auto rows = loadedInvoices.invoicesOfStay();
@@ -187,13 +187,13 @@ void InvoiceClient::editInvoice(const QVariant &row, const CompletionHandler &sa
                 }
             current(std::nullopt);
         };
-        InvoiceRegister::load(stay, {this, returnCurrentInvoice}, CallContext().failed());
+        InvoiceRegister::load(stay, {this, returnCurrentInvoice}, CallContext().failureCallback());
     };
     auto *dialog = new FormDialog(
         row.isValid() ? "modify_label" : "invoice_new", entry,
         {{"receipt_type",
           "type_gridColumn_vy_bill_list",
-          new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::types(); }),
+          new SuggestDataInput(SuggestCodeDescript, [] { return InvoiceRegister::invoiceTypes(); }),
           {.check = required("choise_bill_type")}},
          {"company_name", "look_up_vy_bill_list", buyerNameInput, {.check = required("input_bill_un")}},
          {"receipt_no", "invoice_no", new QLineEdit, {.check = required("input_bill_no")}},

@@ -30,7 +30,7 @@ private:
 
     FMasterDto stay;
     InvoiceRegister invoiceRegister;
-    QLabel *guest, *sums;
+    QLabel *guest, *totalsLabel;
     ListView *invoiceList;
     ActionList *actions;
 };

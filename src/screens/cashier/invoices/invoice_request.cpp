@@ -88,7 +88,7 @@ SuggestDataInput *createSettlementField(const InvoiceAccount &account)
 
 } // namespace
 
-void requestInvoice(const InvoiceAccount &account)
+void openInvoiceRequestForm(const InvoiceAccount &account)
 {
     const auto sendInvoiceRequest = [account, startedAt = newTimestamp()](const QVariantMap &entry,
                                                                           const CompletionHandler &done) {

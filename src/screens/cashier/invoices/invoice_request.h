@@ -4,4 +4,4 @@ struct InvoiceAccount;
 
 // Opens a form that requests an invoice for settled bills of an account. The request is sent to the tax office's
 // interface.
-void requestInvoice(const InvoiceAccount &account);
+void openInvoiceRequestForm(const InvoiceAccount &account);

@@ -137,7 +137,7 @@ void TaobaoInvoiceWnd::issueInvoice(const QVariant &row, const CompletionHandler
         if (fault.kind == Fault::Business)
             TheAlert::show(fault.faultString, Language::text("invoice_failed"));
         else
-            done.failed()(fault);
+            done.failureCallback()(fault);
     };
     TaobaoInvoice::issue(toRecord<TaobaoInvoice>(row), {this, handleInvoiceIssued}, {this, handleIssueError});
 }

@@ -14,8 +14,8 @@
 #include "hotel/reservation/blocks.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/staff/session.h"
+#include "hotel/stay/stay_period.h"
 #include "hotel/stay/stay_service.h"
-#include "hotel/stay/stay_time.h"
 #include "local/codes/payment_kind.h"
 #include "local/codes/pos_util.h"
 #include "local/codes/transaction_codes.h"
@@ -24,8 +24,8 @@
 #include "screens/cashier/invoices/invoice_request.h"
 #include "screens/cashier/payments/card_entry.h"
 #include "screens/cashier/payments/card_holds.h"
+#include "screens/cashier/payments/credit_guarantee_wnd.h"
 #include "screens/cashier/payments/folio_form.h"
-#include "screens/cashier/payments/offline_credit_wnd.h"
 #include "screens/cashier/payments/preview_room_charge.h"
 #include "screens/cashier/payments/settlement_panel.h"
 #include "screens/rooms/doorcard/outdated_cards.h"
@@ -36,7 +36,7 @@
 
 namespace {
 
-using View = FolioView;
+using View = ShownFolio;
 using Rule = Action<View>::Rule;
 using ActionHandler = std::function<void(const View &, const CompletionHandler &)>;
 
@@ -152,7 +152,7 @@ void openSettlement(const SettlementPanel::Bill &bill, const CompletionHandler &
         ->open();
 }
 
-QList<SettlementPanel::Room> billRooms(const View &view, bool includesLinkedRooms)
+QList<SettlementPanel::Room> createBillRooms(const View &view, bool includesLinkedRooms)
 {
     QList<SettlementPanel::Room> rooms;
     for (const auto &room : view.roomsToSettle(includesLinkedRooms))
@@ -163,7 +163,7 @@ QList<SettlementPanel::Room> billRooms(const View &view, bool includesLinkedRoom
 ActionHandler createSettlementAction(const char *title, bool includesLinkedRooms, bool canSelectRooms = false)
 {
     return [=](const View &view, const CompletionHandler &done) {
-        openSettlement({title, view.stay, billRooms(view, includesLinkedRooms), {}, canSelectRooms}, done);
+        openSettlement({title, view.stay, createBillRooms(view, includesLinkedRooms), {}, canSelectRooms}, done);
     };
 }
 
@@ -185,7 +185,7 @@ QString refundPaymentCode(const QList<AccountTransRmDto> &lines)
 
 void settleLines(const View &view, const CompletionHandler &done)
 {
-    openSettlement({"settle_lines", view.stay, billRooms(view, false), view.selectedLines, false,
+    openSettlement({"settle_lines", view.stay, createBillRooms(view, false), view.selectedLines, false,
                     refundPaymentCode(view.selectedLines)},
                    done);
 }
@@ -197,7 +197,7 @@ void settleByPhone(const View &view, const CompletionHandler &done)
 {
     const auto codes = ScanPayUtils::getScanPayCodes();
     const bool includesLinkedRooms = !view.onlyThisRoom || view.stay.isReservation();
-    SettlementPanel::Bill bill{"scan_pay", view.stay, billRooms(view, includesLinkedRooms)};
+    SettlementPanel::Bill bill{"scan_pay", view.stay, createBillRooms(view, includesLinkedRooms)};
     bill.defaultPayWay = codes.value(0);
     if (isPartialSettlement(view))
         bill.lines = view.selectedLines;
@@ -273,7 +273,7 @@ void suspendAccount(const View &view, const CompletionHandler &done)
 // number.
 void reverseSettlement(const View &view, const CompletionHandler &done)
 {
-    const auto lines = view.settledLines();
+    const auto lines = view.selectedSettledLines();
     const auto account = lines.isEmpty() ? view.stay.masterBase.id : lines[0].accnt;
     const auto confirmReversal = [=](const QVariantList &settlements) {
         const auto settlement = std::ranges::find_if(settlements, [&](const QVariant &row) {
@@ -412,10 +412,10 @@ void ensureHasSettlements(const View &view, const CompletionHandler &proceed)
 
 void openInvoiceRequest(const View &view, const CompletionHandler &)
 {
-    requestInvoice({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
+    openInvoiceRequestForm({"FO", view.stay.masterBase.id.toString(), view.invoiceCondition()});
 }
 
-void openMarketplaceCredit(const View &view, const CompletionHandler &) { openOfflineCredit(view.stay); }
+void openMarketplaceCredit(const View &view, const CompletionHandler &) { openCreditGuarantee(view.stay); }
 
 void showDailyRates(const View &view, const CompletionHandler &done)
 {
@@ -429,12 +429,12 @@ Rule createSettlementRule(bool includesLinkedRooms)
 {
     return [includesLinkedRooms](const View &view) {
         const bool isInView = includesLinkedRooms || view.onlyThisRoom || !view.stay.isReservation();
-        return view.isOpen() && view.onlyOpenLines && isInView && view.canSettleHere() &&
+        return view.isOpen() && view.onlyOpenLines && isInView && view.canSettleInProgram() &&
                view.isUnsettled(includesLinkedRooms);
     };
 }
 
-QString linkedSettlementError(const FolioView &view)
+QString settleLinkedRoomsError(const ShownFolio &view)
 {
     return view.onlyThisRoom && !view.stay.isReservation() ? "settle_all_linked" : "";
 }
@@ -446,12 +446,12 @@ bool hasSelectedOpenLines(const View &view)
 }
 bool canPostCharges(const View &view) { return view.isOpen() && view.onlyThisRoom; }
 bool isSavedStay(const View &view) { return !view.stay.isNew(); }
-bool isStay(const View &view) { return !view.stay.isReservation(); }
+bool isNotReservation(const View &view) { return !view.stay.isReservation(); }
 bool isMarketplaceStay(const View &view) { return view.isPaidByMarketplace(); }
 
 } // namespace
 
-const QList<Action<FolioView>> &accountActions()
+const QList<Action<ShownFolio>> &accountActions()
 {
     static const QList<Action<View>> table{
         {.caption = "settle_room",
@@ -506,7 +506,7 @@ const QList<Action<FolioView>> &accountActions()
          .keys = 'G',
          .isEnabled = [](const View &view) { return hasLinkedStays(view) && createSettlementRule(true)(view); },
          .permission = checkOutPermission,
-         .refusalReason = linkedSettlementError,
+         .refusalReason = settleLinkedRoomsError,
          .prepare = [](const View &view, const CompletionHandler &proceed) { confirmSettlement(view, true, proceed); },
          .call = createSettlementAction("settle_linked", true)},
         {.caption = "settle_rooms",
@@ -514,7 +514,7 @@ const QList<Action<FolioView>> &accountActions()
          .isShown = hasLinkedStays,
          .isEnabled = createSettlementRule(true),
          .permission = checkOutPermission,
-         .refusalReason = linkedSettlementError,
+         .refusalReason = settleLinkedRoomsError,
          .prepare = [](const View &view,
                        const CompletionHandler &proceed) { confirmSettlement(view, true, proceed, false); },
          .call = createSettlementAction("settle_rooms", true, true),
@@ -549,10 +549,10 @@ const QList<Action<FolioView>> &accountActions()
          .isInMoreMenu = true},
         {.caption = "suspend",
          .keys = 'U',
-         .isShown = isStay,
+         .isShown = isNotReservation,
          .isEnabled =
              [](const View &view) {
-                 return view.isOpen() && view.canSettleHere() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
+                 return view.isOpen() && view.canSettleInProgram() && view.stay.masterBase.sta == StaySta::IN_HOUSE;
              },
          .permission = "act!suspend",
          .refusalReason = suspendError,
@@ -568,7 +568,7 @@ const QList<Action<FolioView>> &accountActions()
          .keys = 'V',
          .isEnabled =
              [](const View &view) {
-                 const auto lines = view.settledLines();
+                 const auto lines = view.selectedSettledLines();
                  const auto isInSameSettlement = [&](const auto &line) { return line.closeId == lines[0].closeId; };
                  return view.isOpen() && (view.hasSettlements || !lines.isEmpty()) &&
                         std::ranges::all_of(lines, isInSameSettlement);
@@ -599,7 +599,7 @@ const QList<Action<FolioView>> &accountActions()
          .isShown =
              [](const View &view) {
                  const auto &kind = view.stay.masterBase.rsvClass;
-                 return isStay(view) && kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
+                 return isNotReservation(view) && kind != StayClass::DAY_USE && kind != StayClass::HOUSE_ACCOUNT;
              },
          .isEnabled =
              [](const View &view) {

@@ -1,6 +1,6 @@
 #pragma once
 
 #include "app/records/actions.h"
-#include "hotel/folio/folio_view.h"
+#include "hotel/folio/shown_folio.h"
 
-const QList<Action<FolioView>> &accountActions();
+const QList<Action<ShownFolio>> &accountActions();

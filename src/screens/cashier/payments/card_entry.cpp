@@ -126,20 +126,20 @@ void CardEntry::processPayment(const CardPayment &payment, const Callback<CardPa
                                                            }});
         }};
     const Callback<> resolvePendingAndPay{cardPayments, [=] {
-                                              ensureNonePending({payment.accnt()}, promptEntryModeAndPay,
-                                                                {cardPayments, [=](const QString &error) {
-                                                                     failed({error, {}, true});
-                                                                 }});
+                                              ensureNoCardPaymentPending({payment.accnt()}, promptEntryModeAndPay,
+                                                                         {cardPayments, [=](const QString &error) {
+                                                                              failed({error, {}, true});
+                                                                          }});
                                           }};
-    payment.line ? checkBooksOpen(resolvePendingAndPay, {cardPayments,
-                                                         [=](const QString &error) {
-                                                             failed({error, "XX"});
-                                                         }})
+    payment.line ? ensureCashierOpen(resolvePendingAndPay, {cardPayments,
+                                                            [=](const QString &error) {
+                                                                failed({error, "XX"});
+                                                            }})
                  : resolvePendingAndPay();
 }
 
-void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
-                                  const Callback<QString> &failed)
+void CardEntry::ensureNoCardPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
+                                           const Callback<QString> &failed)
 {
     auto *cardPayments = CardPayments::instance();
     const auto handleError = [=](const CardPaymentError &error) {
@@ -154,7 +154,7 @@ void CardEntry::ensureNonePending(const QList<Num> &accounts, const Callback<> &
                             const bool wasUnresolved = cardPayments->resolveUnknownPayment(
                                 error.unresolvedPaymentNumber, pressed == TheAlert::YES);
                             if (wasUnresolved && pressed == TheAlert::NO)
-                                ensureNonePending(accounts, proceed, failed);
+                                ensureNoCardPaymentPending(accounts, proceed, failed);
                             else // a payment that arrived during the question has changed the balance
                                 failed({});
                         }},
@@ -177,12 +177,12 @@ void CardEntry::ensureNoPaymentPending(const QList<Num> &accounts, const Callbac
         else
             reportError();
     };
-    ensureNonePending(accounts,
-                      {cardPayments,
-                       [=] {
-                           Deposits::ensureNonePending(accounts, proceed, {cardPayments, handlePending});
-                       }},
-                      failed);
+    ensureNoCardPaymentPending(accounts,
+                               {cardPayments,
+                                [=] {
+                                    Deposits::ensureNonePending(accounts, proceed, {cardPayments, handlePending});
+                                }},
+                               failed);
 }
 
 void connectCardPayments()
@@ -233,8 +233,8 @@ void connectCardPayments()
                 cardPayments, [=] {
                     showPaymentNotice(payment, "card_refused", error, {{"okLabel"}, {"card_undone", discardPayment}});
                 }};
-            checkBooksOpen(showRejection, {cardPayments, [=](const QString &closed) {
-                                               showPaymentNotice(payment, "card_waits", closed);
-                                           }});
+            ensureCashierOpen(showRejection, {cardPayments, [=](const QString &closed) {
+                                                  showPaymentNotice(payment, "card_waits", closed);
+                                              }});
         });
 }

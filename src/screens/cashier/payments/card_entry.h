@@ -14,8 +14,8 @@ void processPayment(const CardPayment &payment, const Callback<CardPayment> &don
                     const Callback<CardPaymentError> &failed);
 // Calls `proceed` if no card payment for these accounts is pending, see CardPayments::ensureNonePending(). If the
 // terminal doesn't know whether it has charged a card, asks the user to look at the terminal's receipts.
-void ensureNonePending(const QList<Num> &accounts, const Callback<> &proceed,
-                       const Callback<QString> &failed = errorHandler());
+void ensureNoCardPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,
+                                const Callback<QString> &failed = errorHandler());
 // The same check for all kinds of payments, not only by card. To be called before a check-out, because nothing can be
 // posted after it.
 void ensureNoPaymentPending(const QList<Num> &accounts, const Callback<> &proceed,

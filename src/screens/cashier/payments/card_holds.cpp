@@ -17,7 +17,7 @@ namespace {
 QString holdNoticeKey(Num accnt) { return "held " + accnt.toString(); }
 
 // Shows a notice about the amounts that are still held for this account, or removes it if there are none.
-void showHoldNotice(const FolioView &view, Num accnt, const QList<Accredit> &held)
+void showHoldNotice(const ShownFolio &view, Num accnt, const QList<Accredit> &held)
 {
     if (held.isEmpty())
         return NoticeBar::removeNotice(holdNoticeKey(accnt));
@@ -36,7 +36,7 @@ void showHoldNotice(const FolioView &view, Num accnt, const QList<Accredit> &hel
     NoticeBar::showNotice(holdNoticeKey(accnt), text, answers, NoticeBar::WaitingGuest);
 }
 
-void releaseHoldsOneByOne(const FolioView &view, QList<Accredit> held, const Callback<> &done)
+void releaseHoldsOneByOne(const ShownFolio &view, QList<Accredit> held, const Callback<> &done)
 {
     if (held.isEmpty())
         return done();
@@ -61,7 +61,7 @@ void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &d
     // The terminal doesn't know amounts held for receivable accounts.
     const bool isWithoutTerminal = hold.accntType == u"A";
     if (!isWithoutTerminal && PosUtil::posCodeTransaction(hold.taCode)) {
-        auto payment = CardPayment::makeRelease(hold);
+        auto payment = CardPayment::makeHoldRelease(hold);
         payment.room = payer;
         const auto releaseAtTerminal = [=](const CardPaymentEntry &entry) {
             CardPayments::instance()->executePayment(
@@ -74,7 +74,7 @@ void CardHolds::release(Accredit hold, const QString &payer, const Callback<> &d
     AccreditFacadeService::updateAccredit("", hold, UserManager::getUserCode(), int(hold.accnt.toId()), done, failed);
 }
 
-void CardHolds::release(const FolioView &view, const QList<Num> &accounts, const Callback<> &done)
+void CardHolds::release(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done)
 {
     const Callback<> finish{UserManager::sessionContext(), [done] {
                                 showToast(Language::text("card_released"));
@@ -99,15 +99,15 @@ void CardHolds::release(const FolioView &view, const QList<Num> &accounts, const
         isSingleAccount ? TheAlert::confirm(texts.join(u'\n'), releaseConfirmedHolds)
                         : TheAlert::confirmDefaultNo(texts.join(u'\n'), releaseConfirmedHolds);
     };
-    CardEntry::ensureNonePending(accounts,
-                                 {UserManager::sessionContext(), [=] {
-                                      Deposits::fetchHolds(accounts, {UserManager::sessionContext(), confirmRelease});
-                                  }});
+    CardEntry::ensureNoCardPaymentPending(
+        accounts, {UserManager::sessionContext(), [=] {
+                       Deposits::fetchHolds(accounts, {UserManager::sessionContext(), confirmRelease});
+                   }});
 }
 
-void CardHolds::notifyOpenHolds(const FolioView &view, const QList<Num> &accounts)
+void CardHolds::notifyOpenHolds(const ShownFolio &view, const QList<Num> &accounts)
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     for (const auto accnt : accounts)
         Deposits::fetchHolds({accnt}, {UserManager::sessionContext(),
                                        [=](const QList<Accredit> &held) { showHoldNotice(view, accnt, held); }});
@@ -117,7 +117,7 @@ void CardHolds::notifyOpenHolds(const FolioView &view, const QList<Num> &account
 // left.
 static QList<Num> accountsWithSameStatus(const FMasterDto &stay)
 {
-    const FolioView view{stay};
+    const ShownFolio view{stay};
     QList<Num> stayIds{stay.masterBase.id};
     for (const auto &room : stay.isReservation() ? stay.masterLinkList : QList<FMasterDto>())
         stayIds << room.masterBase.id;

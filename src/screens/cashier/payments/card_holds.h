@@ -2,7 +2,7 @@
 
 #include "base/callback.h"
 #include "hotel/cashier/accredit.h"
-#include "hotel/folio/folio_view.h"
+#include "hotel/folio/shown_folio.h"
 #include "remote/fault.h"
 
 // Releases amounts that the hotel has held on guests' cards to secure a later payment. This is necessary if the guest
@@ -14,9 +14,9 @@ bool isPhoneHold(const Accredit &hold);
 // Releases one held amount. `payer` is the guest's name for notices.
 void release(Accredit hold, const QString &payer, const Callback<> &done, const Callback<Fault> &failed);
 // Releases the amounts held for these accounts, after a confirmation by the user.
-void release(const FolioView &view, const QList<Num> &accounts, const Callback<> &done = {});
+void release(const ShownFolio &view, const QList<Num> &accounts, const Callback<> &done = {});
 // Reminds the user of amounts that are still held for departing guests.
-void notifyOpenHolds(const FolioView &view, const QList<Num> &accounts);
+void notifyOpenHolds(const ShownFolio &view, const QList<Num> &accounts);
 // Reminds the user of amounts that are still held for a cancelled stay or reservation. `stay` can contain its data from
 // before or after the change.
 void notifyHoldsOfCancelled(const FMasterDto &stay);

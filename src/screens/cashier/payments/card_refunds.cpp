@@ -30,7 +30,7 @@ void refundCardsOneByOne(QVariantList rows, Num closeId, const Callback<> &done)
 
 } // namespace
 
-void refundSettlementCards(const QString &closeId, const Callback<> &done)
+void refundCardPaymentsOfSettlement(const QString &closeId, const Callback<> &done)
 {
     auto *login = UserManager::sessionContext();
     const auto startRefunds = [=](const QVariantList &transactions) {
@@ -49,10 +49,10 @@ void refundSettlementCards(const QString &closeId, const Callback<> &done)
                        {login, [confirmAndRefund](TheAlert::Button) { confirmAndRefund(); }});
     };
     // The list doesn't contain refunded payments. So pending refunds have to be completed first.
-    CardEntry::ensureNonePending({CardPayment().accnt()},
-                                 {login, [=] {
-                                      FyFacadeService::listAcountPayByCloseId(closeId, {login, startRefunds});
-                                  }});
+    CardEntry::ensureNoCardPaymentPending({CardPayment().accnt()},
+                                          {login, [=] {
+                                               FyFacadeService::listAcountPayByCloseId(closeId, {login, startRefunds});
+                                           }});
 }
 
 void refundUnpostedPayments(const QList<CardPayment> &payments, const Callback<CardPayment> &onRefund,

@@ -24,7 +24,7 @@ QVariant remainingHoldAmount(const QVariant &held)
 }
 
 // Lists the guests of the open stay or reservation. The card may belong to any of them.
-QVariantList openStayGuestRows()
+QVariantList createStayGuestRows()
 {
     const auto openStay = StaticVar::masterClientData ? StaticVar::masterClientData : StaticVar::resrvDto;
     if (!openStay)
@@ -70,24 +70,24 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
     , dg1(new Grid({{"rmno", "room_no", 75}, {"name", "name", 170}, {"idno", "id_no_gridColumn", 190}}))
     , authAmountLB(new QLabel)
     , unDealAmount(new QLabel)
-    , note(new QLabel)
+    , busyLabel(new QLabel)
     , useCreditFinishFirst(new QCheckBox)
     , offBtn(pushButton("card_offline", this, [this] { payOffline(); }))
     , oneKeyBtn(pushButton("settle_take", this, [this] { payNextPart(); }))
-    , cancelBtn(pushButton("cancelLabel", this, [this] { closeRequested(); }))
+    , cancelBtn(pushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
     setText(useCreditFinishFirst, "card_held_first");
     setStyleClass(unDealAmount, "title");
-    setStyleClass(note, "muted");
-    setText(note, "settle_taking");
-    auto policy = note->sizePolicy();
+    setStyleClass(busyLabel, "muted");
+    setText(busyLabel, "settle_taking");
+    auto policy = busyLabel->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
-    note->setSizePolicy(policy);
-    note->hide();
+    busyLabel->setSizePolicy(policy);
+    busyLabel->hide();
     useCreditFinishFirst->setChecked(bill.usesHoldsFirst);
     offBtn->setVisible(isOptionOn("interface", "show_offpay"));
     dg->setNameFields("cardNo amount");
-    const auto guests = openStayGuestRows();
+    const auto guests = createStayGuestRows();
     dg1->setRows(guests);
     dg1->setHidden(guests.isEmpty());
     for (auto *list : {dg, dg1})
@@ -109,7 +109,7 @@ CheckOutAccreditOnlineWnd::CheckOutAccreditOnlineWnd(const Bill &bill, const Cal
            dg,
            useCreditFinishFirst,
            dg1,
-           note,
+           busyLabel,
            Row{offBtn, stretch, oneKeyBtn, cancelBtn}}
         .attachTo(content());
     showHolds({});
@@ -226,7 +226,7 @@ void CheckOutAccreditOnlineWnd::payOffline()
 void CheckOutAccreditOnlineWnd::setBusy(bool on)
 {
     isBusy = on;
-    note->setVisible(on);
+    busyLabel->setVisible(on);
     for (auto *widget : std::initializer_list<QWidget *>{dg, useCreditFinishFirst, offBtn, oneKeyBtn, cancelBtn})
         widget->setEnabled(!on);
     if (!on)
@@ -254,7 +254,7 @@ void CheckOutAccreditOnlineWnd::handleFailure(const CardPaymentError &fault)
 }
 
 // While the terminal is working, the window waits for its reply.
-void CheckOutAccreditOnlineWnd::closeRequested()
+void CheckOutAccreditOnlineWnd::handleCloseRequest()
 {
     if (!isBusy)
         finish();

@@ -38,7 +38,7 @@ public:
 private:
     CheckOutAccreditOnlineWnd(const Bill &bill, const Callback<QList<CardPayment>> &paid,
                               const Callback<QString> &failed);
-    void closeRequested() override;
+    void handleCloseRequest() override;
     void showHolds(const QList<Accredit> &amounts);
     void showRemainingDue();
     void payNextPart();
@@ -60,7 +60,7 @@ private:
     bool isBusy = false;
     bool hasUserPickedHold = false; // then the next payment doesn't start automatically
     Grid *dg, *dg1;
-    QLabel *authAmountLB, *unDealAmount, *note;
+    QLabel *authAmountLB, *unDealAmount, *busyLabel;
     QCheckBox *useCreditFinishFirst;
     QPushButton *offBtn, *oneKeyBtn, *cancelBtn;
 };

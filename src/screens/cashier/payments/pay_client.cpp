@@ -62,7 +62,7 @@ GridColumn withTextFunction(GridColumn column, std::function<QVariant(const QVar
     return column;
 }
 
-QVariant articleTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).priceIfNotFree().toString(); }
+QVariant articleTotalText(const QVariant &row) { return "￥" + toRecord<SoldArticle>(row).fullPrice().toString(); }
 QVariant quantityValue(const QVariant &row) { return value(row, "num").toDouble(); }
 const AmountFormat wholeNumberFormat{.floatFigure = 0};
 QWidget *createQuantityEditor(QWidget *parent, const QVariant &)
@@ -116,7 +116,7 @@ void fetchClosedSales(const ListQuery &, const ListCallback &show)
             saleLines += sale;
         show(saleLines);
     };
-    AccountFacadeService::listAccountArticleClosed(ArticleSale::businessAccount(),
+    AccountFacadeService::listAccountArticleClosed(ArticleSale::salesAccount(),
                                                    {UserManager::sessionContext(), groupAndShowSales});
 }
 
@@ -124,7 +124,7 @@ void fetchClosedSales(const ListQuery &, const ListCallback &show)
 // nothing else shows what the payments were for.
 void ensureNoCardPaymentPending(const Callback<> &proceed)
 {
-    CardEntry::ensureNonePending({ArticleSale::businessAccount()}, proceed);
+    CardEntry::ensureNoCardPaymentPending({ArticleSale::salesAccount()}, proceed);
 }
 
 } // namespace
@@ -137,7 +137,7 @@ PayClient::PayClient()
     , dg(new Grid)
     , payment(new PaymentForm(alignedMeasures))
     , sumEditDg(new QLabel)
-    , paid(new QLabel)
+    , paidLabel(new QLabel)
     , okBtn(new QPushButton)
     , cancelBtn(new QPushButton)
     , closedSales(new ListView({.source = fetchClosedSales,
@@ -260,9 +260,9 @@ QWidget *PayClient::createSaleForm()
 
     auto *taNo = new QLineEdit, *remark = new QLineEdit;
     auto *copies = new CusNumericStepper;
-    fields = new FieldTable(this, {{"taNo", nullptr, taNo, {.locks = {"numbered", "idle"}}},
+    fields = new FieldTable(this, {{"taNo", nullptr, taNo, {.lockReasons = {"numbered", "idle"}}},
                                    {"copies", nullptr, copies},
-                                   {"remark", nullptr, remark, {.locks = {"idle"}}}});
+                                   {"remark", nullptr, remark, {.lockReasons = {"idle"}}}});
 
     auto *saleForm = new OCContainer;
     outlet = new QWidget;
@@ -274,8 +274,8 @@ QWidget *PayClient::createSaleForm()
     setText(cancelBtn, "cancelLabel");
     setStyleClass(sumEditDg, "title");
     sumEditDg->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    setStyleClass(paid, "muted");
-    paid->setWordWrap(true);
+    setStyleClass(paidLabel, "muted");
+    paidLabel->setWordWrap(true);
     saleForm->setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { payOrPostSale(); }});
@@ -291,7 +291,7 @@ QWidget *PayClient::createSaleForm()
            createAlignedForm({"taNo", taNo, "sale_prints", copies}),
            createAlignedForm({"remark", remark}),
            payment,
-           paid,
+           paidLabel,
            Row{noMargin, stretch, okBtn, cancelBtn}}
         .attachTo(saleForm);
     return saleForm;
@@ -304,7 +304,7 @@ void PayClient::opened()
     const auto copies = saleSetting("payclient_print_num");
     if (const int count = copies.toInt(&isNumber); isNumber || (copies.isEmpty() && !copies.isNull()))
         fields->set("copies", count);
-    if (!ArticleSale::businessAccount().isSet())
+    if (!ArticleSale::salesAccount().isSet())
         TheAlert::show(Language::text("now_pay_bill_acc_fault"));
     else
         closedSales->search();
@@ -316,7 +316,7 @@ void PayClient::opened()
 void PayClient::closed()
 {
     sale = {};
-    startedAt = {}; // the outcome of this sale is resolved before the next one
+    postingStartedAt = {}; // the outcome of this sale is resolved before the next one
     CardPayments::instance()->startNewSale({});
     showCurrentSale();
 }
@@ -330,7 +330,7 @@ QString PayClient::memberSearchPurpose() const
 void PayClient::refresh()
 {
     showCurrentSale(); // the language may have changed
-    if (ArticleSale::businessAccount().isSet())
+    if (ArticleSale::salesAccount().isSet())
         closedSales->reload();
 }
 
@@ -342,7 +342,7 @@ void PayClient::confirmLeave(const Callback<> &leave)
         return leave();
     if (sale.articles.isEmpty())
         return ensureNoCardPaymentPending(leave);
-    TheAlert::confirmDefaultNo(Language::text(startedAt.isValid() ? "sale_unknown" : "sale_unfinished"),
+    TheAlert::confirmDefaultNo(Language::text(postingStartedAt.isValid() ? "sale_unknown" : "sale_unfinished"),
                                {contextWhileOpen(), [leave] { ensureNoCardPaymentPending(leave); }});
 }
 
@@ -364,7 +364,7 @@ void PayClient::requestNewSale()
     const bool isCharged = !sale.terminalPayments().isEmpty();
     // The reply to this sale was lost. If no card was charged for it, the user can start the next sale, and the outcome
     // is resolved in the background. Otherwise, the sale is posted again.
-    if (startedAt.isValid() && !isPosting)
+    if (postingStartedAt.isValid() && !isPosting)
         return isCharged ? postSale() : confirmLeave(startNextSale);
     if (isPosting || isCharged)
         return void(TheAlert::show(Language::text("sale_card_charged")));
@@ -374,7 +374,7 @@ void PayClient::requestNewSale()
 void PayClient::startNewSale()
 {
     sale = {};
-    startedAt = {};
+    postingStartedAt = {};
     CardPayments::instance()->startNewSale(
         {this, [this](const CardPayment &latePayment) { handleLatePayment(latePayment); }});
     shownPayWay.clear();
@@ -383,11 +383,11 @@ void PayClient::startNewSale()
     fields->set("remark", QString());
     article->setText({});
     quantity->setValue(1);
-    payment->startPayment(PaymentForm::Sale);
+    payment->resetForNewPayment(PaymentForm::Sale);
     showCurrentSale();
     businessPro->setFocus(Qt::TabFocusReason);
     // Shows an error immediately if the books are closed, because opening them later would discard the input.
-    checkBooksOpen(Callback<>(), {contextWhileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
+    ensureCashierOpen(Callback<>(), {contextWhileOpen(), [](const QString &closed) { TheAlert::show(closed); }});
 }
 
 // Called if a payment or refund succeeds after the form has stopped waiting.
@@ -417,7 +417,7 @@ void PayClient::addPayments(const QList<CardPayment> &payments)
     if (sale.amountDue() == Money(0) && !isPosting)
         return postSale();
     shownPayWay.clear();
-    payment->startPayment(PaymentForm::Sale, sale.amountDue());
+    payment->resetForNewPayment(PaymentForm::Sale, sale.amountDue());
     payment->focusAmountIgnoringEnter();
     TypeAhead::protectPaymentForm(OCContainer::containerOf(payment)); // the user hasn't seen the remaining amount yet
 }
@@ -428,7 +428,7 @@ void PayClient::cancelSale()
     if (isPosting)
         return;
     // The outcome of the sale has to be known first.
-    if (startedAt.isValid())
+    if (postingStartedAt.isValid())
         return postSale(true);
     const Callback<> endSale{this, [this] {
                                  setEntryMode(false);
@@ -511,7 +511,7 @@ void PayClient::showCurrentSale()
         text = Language::text("sale_paid") + ' ' + sale.paymentsText();
     if (isEntering && isPaid)
         text += "    " + Language::text("settle_owed") + ' ' + sale.amountDue().toString();
-    paid->setText(text);
+    paidLabel->setText(text);
     if (isEntering)
         payment->setAmount(sale.amountDue());
 }
@@ -527,7 +527,7 @@ void PayClient::showSelectedSale()
     if (isEntering)
         return;
     const auto row = closedSales->selected().value(0);
-    sale = row.isValid() ? ArticleSale::fromListRows(closedSales->rows(), value(row, "closeId").toString())
+    sale = row.isValid() ? ArticleSale::fromListRows(closedSales->fetchedRows(), value(row, "closeId").toString())
                          : ArticleSale();
     fields->set("taNo", sale.taNo);
     fields->set("remark", sale.remark);
@@ -543,16 +543,17 @@ void PayClient::updateForPayWay()
     if (paymentKindOf(way) == PaymentKind::Points && optionValue("member", "point_money_rate").isEmpty())
         TheAlert::show(Language::text("vuz_set_integral_exchange"));
     sale.hasAutoVoucherNumber = hasAutoVoucherNumber(way);
-    latestVoucherNumber.discardPending();
+    latestVoucherNumberRequest.discardPending();
     fields->lock("numbered", sale.hasAutoVoucherNumber);
     fields->set("taNo", QString());
-    const IgnoreFailures ignoreFailures; // the number is assigned when the sale is posted
+    const IgnoreFailuresScope backgroundCallScope; // the number is assigned when the sale is posted
     if (sale.hasAutoVoucherNumber)
         SystemFacadeService::findSysExtraId(
-            {}, "TANO", {contextWhileOpen(), latestVoucherNumber([this](const std::optional<SysExtraId> &counter) {
-                             if (counter && isEntering)
-                                 fields->set("taNo", SystemFacadeService::nextNumber(*counter));
-                         })});
+            {}, "TANO",
+            {contextWhileOpen(), latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
+                 if (counter && isEntering)
+                     fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
+             })});
 }
 
 void PayClient::payOrPostSale()
@@ -598,7 +599,7 @@ void PayClient::payOrPostSale()
                                                       }};
     const Callback<> chargePayment{
         this, [=, this] {
-            if (payment->submitForSale(ArticleSale::businessAccount(), sale.remark, handlePayments, handlePaymentError))
+            if (payment->submitForSale(ArticleSale::salesAccount(), sale.remark, handlePayments, handlePaymentError))
                 isPosting = true;
         }};
     // An earlier sale may have been posted, but this one isn't paid yet.
@@ -615,7 +616,7 @@ void PayClient::payOrPostSale()
     // A card may have paid this amount before the program was interrupted.
     const auto amount = due < Money(0) ? -payment->amount() : payment->amount();
     const auto duplicateQuestion =
-        CardPayments::instance()->duplicatePaymentWarning(ArticleSale::businessAccount(), amount);
+        CardPayments::instance()->duplicatePaymentWarning(ArticleSale::salesAccount(), amount);
     duplicateQuestion.isEmpty() ? startPayment()
                                 : void(TheAlert::confirmDefaultNo(duplicateQuestion, {this, startPayment}));
 }
@@ -627,16 +628,16 @@ void PayClient::postSale(bool isCancelled)
         const auto way = LocalDBUtil::getCodeTransactionByCode(payment.line->taCode);
         return way && hasAutoVoucherNumber(*way);
     };
-    const bool isFirstAttempt = !startedAt.isValid();
+    const bool isFirstAttempt = !postingStartedAt.isValid();
     if (isFirstAttempt)
-        startedAt = newTimestamp();
+        postingStartedAt = newTimestamp();
     if (!isFirstAttempt || std::ranges::none_of(sale.payments, isNumbered))
         return sendSale(isCancelled);
     // A colleague may have used the displayed number meanwhile.
     const auto assignNumbers = [=, this](const std::optional<SysExtraId> &counter) {
         for (auto &payment : sale.payments)
             if (counter && isNumbered(payment))
-                payment.line->taNo = SystemFacadeService::nextNumber(*counter);
+                payment.line->taNo = SystemFacadeService::formatNextNumber(*counter);
         sendSale(false);
     };
     SystemFacadeService::findSysExtraId({}, "TANO", {this, assignNumbers},
@@ -645,13 +646,13 @@ void PayClient::postSale(bool isCancelled)
 
 void PayClient::sendSale(bool isCancelled)
 {
-    sale.post(startedAt,
+    sale.post(postingStartedAt,
               {this,
                [this](const QString &closeId) {
                    isPosting = false;
                    CardPayments::instance()->linkSaleToSettlement(sale.terminalPayments(), closeId.toDouble());
                    sale = {};
-                   startedAt = {};
+                   postingStartedAt = {};
                    setEntryMode(false);
                    showCurrentSale();
                    reloadClosedSales();
@@ -666,7 +667,7 @@ void PayClient::sendSale(bool isCancelled)
                        if (isDiscarded && !PendingRequest::isAboutEarlierRequest(fault))
                            request.discard();
                    if (isDiscarded || !PendingRequest::isPendingFault(fault)) {
-                       startedAt = {};
+                       postingStartedAt = {};
                        sale.discardFailedPayments(fault);
                        showCurrentSale();
                        if (isCancelled)
@@ -684,7 +685,7 @@ void PayClient::sendSale(bool isCancelled)
 void PayClient::printReceipt(const QString &closeId)
 {
     AccountDto request;
-    request.accnt = ArticleSale::businessAccount().toString();
+    request.accnt = ArticleSale::salesAccount().toString();
     request.closeId = closeId;
     fetchBillHeader(request, {UserManager::sessionContext(), [closeId](QVariantMap head) {
                                   head.insert({{"CheckUser", UserManager::getUserName()},
@@ -715,9 +716,10 @@ void PayClient::reverseSale(const ArticleSale &closedSale, const Callback<> &don
     const Callback<Fault> failed{this, [this](const Fault &fault) {
                                      showFault(fault, {closedSales, [this] { closedSales->reload(); }});
                                  }};
-    refundSettlementCards(number, {this, [=] {
-                                       AccountDto request;
-                                       request.accnt = number;
-                                       AccountSubFacadeService::revocationCheckOutPayClient(request, finish, failed);
-                                   }});
+    refundCardPaymentsOfSettlement(number, {this, [=] {
+                                                AccountDto request;
+                                                request.accnt = number;
+                                                AccountSubFacadeService::revocationCheckOutPayClient(request, finish,
+                                                                                                     failed);
+                                            }});
 }

@@ -50,9 +50,9 @@ private:
     bool isEntering = false;
     bool isPosting = false;
     ArticleSale sale;
-    QDateTime startedAt; // timestamp with which the server recognises a repeated request
+    QDateTime postingStartedAt; // timestamp with which the server recognises a repeated request
     QString shownPayWay;
-    StaleReplyFilter latestVoucherNumber;
+    StaleReplyFilter latestVoucherNumberRequest;
 
     SuggestDataInput *businessPro, *article;
     NumericTextinput *quantity;
@@ -60,7 +60,7 @@ private:
     Grid *dg;
     FieldTable *fields;
     PaymentForm *payment;
-    QLabel *sumEditDg, *paid;
+    QLabel *sumEditDg, *paidLabel;
     QPushButton *okBtn, *cancelBtn;
     ListView *closedSales;
     ActionList *actions;

@@ -72,7 +72,7 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     const auto hasPayer = [this] { return purpose == Settlement && paymentKind() == PaymentKind::ReceivableAccount; };
     const auto hasVoucher = [this] { return hasVoucherFields; };
     const auto hasReceipt = [this] { return hasVoucherFields && purpose == Deposit; };
-    const auto hasRemark = [=, this] {
+    const auto hasRemarkField = [=, this] {
         return purpose != Sale && style == Standalone && (!hasPhoneCode() || ScanPayUtils::isScanPayRemarkEditable());
     };
     const auto payWayError = [this](const QVariant &) {
@@ -99,9 +99,9 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
     const auto amountError = [this](const QVariant &) {
         if (!(amount() > Money(0) || isFreeSale))
             return QStringLiteral("above_zero");
-        if (!areBooksClosed || purpose == Hold)
+        if (!isCashierClosed || purpose == Hold)
             return QString();
-        updateBooksState(); // they may be open at the next attempt
+        fetchCashierStatus(); // they may be open at the next attempt
         return QStringLiteral("books_are_closed");
     };
     QList<FormField> definitions{
@@ -111,13 +111,13 @@ PaymentForm::PaymentForm(const FormLayout::Measures &measures, FormStyle style)
          "ar_account",
          payer,
          {.check = required("ar_no_account"), .wide = !hasVoucherFields, .isShown = hasPayer}},
-        {"taNo", "simple_m_taNo", new QLineEdit, {.locks = {"numbered"}, .isShown = hasVoucher}},
+        {"taNo", "simple_m_taNo", new QLineEdit, {.lockReasons = {"numbered"}, .isShown = hasVoucher}},
         {"copies", "sale_prints", new CusNumericStepper, {.isShown = hasReceipt}},
         {"cardNo", "", cardNo, {.isShown = hasCardNumber, .captionWidget = cardCaption}},
-        {"", "", memberCard, {.check = memberCardError, .isShown = hasMemberCard, .sharesCaption = true}},
+        {"", "", memberCard, {.check = memberCardError, .isShown = hasMemberCard, .isBesidePreviousField = true}},
         {"bank", "khh_colon", new CodeBaseInput("bank"), {.isShown = hasBank}},
         {"authNo", "simple_m_creditNo", new QLineEdit, {.wide = !hasVoucherFields, .isShown = hasAuthNo}},
-        {"remark", "remark", new QLineEdit, {.wide = true, .isShown = hasRemark}},
+        {"remark", "remark", new QLineEdit, {.wide = true, .isShown = hasRemarkField}},
         // This has to be the last field, because a scanner presses Enter after the code.
         {"phoneCode",
          "phone_code",
@@ -158,7 +158,7 @@ void PaymentForm::setInAuth(bool inAuth)
 {
     inAuth = inAuth && UserManager::checkAuthAndAlert("act!accredit");
     payGroup->setSelectedIndex(inAuth);
-    startPayment(inAuth ? Hold : Deposit, std::max(amount(), Money(0))); // a negative amount would start a refund
+    resetForNewPayment(inAuth ? Hold : Deposit, std::max(amount(), Money(0))); // a negative amount would start a refund
     Q_EMIT inAuthChanged(inAuth);
 }
 
@@ -174,16 +174,16 @@ static int defaultReceiptCount()
 void PaymentForm::showEvent(QShowEvent *event)
 {
     QWidget::showEvent(event);
-    updateBooksState();
+    fetchCashierStatus();
 }
 
-void PaymentForm::updateBooksState()
+void PaymentForm::fetchCashierStatus()
 {
-    checkBooksOpen({this, [this] { areBooksClosed = false; }},
-                   {this, [this](const QString &) { areBooksClosed = true; }});
+    ensureCashierOpen({this, [this] { isCashierClosed = false; }},
+                      {this, [this](const QString &) { isCashierClosed = true; }});
 }
 
-void PaymentForm::startPayment(Purpose newPurpose, Money amount, const QString &way)
+void PaymentForm::resetForNewPayment(Purpose newPurpose, Money amount, const QString &way)
 {
     this->purpose = newPurpose;
     startedAt = {};
@@ -223,7 +223,7 @@ static LocalDBUtil::PaymentFilter paymentFilterFor(PaymentForm::Purpose purpose,
     case PaymentForm::Deposit:
         return {.includesPreAuthorisations = false,
                 .includesMemberPayments = isAtCheckIn,
-                .beforeCheckoutOnly = isAtCheckIn,
+                .excludesCheckoutPayments = isAtCheckIn,
                 .scope = "F"};
     case PaymentForm::Hold:
         return {.includesMemberPayments = isAtCheckIn, .includesOrdinaryPayments = false, .scope = "F"};
@@ -364,14 +364,14 @@ void PaymentForm::updateForPayWay()
 // Suggests the account of the guest's company.
 void PaymentForm::suggestPayer()
 {
-    latestPayer.discardPending();
+    latestPayerRequest.discardPending();
     if (payer->isHidden() || !(company > 0))
         return;
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     FCommonFacadeService::listBySyslistMeta(
         {}, "findMasterAr_f",
         bindSqlValues(u"t.sta = 'I' AND t.profile_type = 'COMPANY' AND t.profile_id = ?", {company.toString()}),
-        {this, latestPayer([this](const QVariantList &accounts) {
+        {this, latestPayerRequest([this](const QVariantList &accounts) {
              if (accounts.size() != 1 || !payer->text().isEmpty())
                  return;
              payer->setSuggestDatas(accounts);
@@ -385,14 +385,14 @@ void PaymentForm::showVoucherNumber()
     const bool isNumberAssignedByServer = purpose == Deposit && Deposits::hasAutoVoucherNumber(paymentCode());
     fields->lock("numbered", isNumberAssignedByServer);
     fields->set("taNo", QString());
-    latestNumber.discardPending();
-    const IgnoreFailures ignoreFailures;
+    latestVoucherNumberRequest.discardPending();
+    const IgnoreFailuresScope backgroundCallScope;
     if (isNumberAssignedByServer)
-        SystemFacadeService::findSysExtraId({}, "TANO",
-                                            {this, latestNumber([this](const std::optional<SysExtraId> &counter) {
-                                                 if (counter)
-                                                     fields->set("taNo", SystemFacadeService::nextNumber(*counter));
-                                             })});
+        SystemFacadeService::findSysExtraId(
+            {}, "TANO", {this, latestVoucherNumberRequest([this](const std::optional<SysExtraId> &counter) {
+                             if (counter)
+                                 fields->set("taNo", SystemFacadeService::formatNextNumber(*counter));
+                         })});
 }
 
 Deposits::Payment PaymentForm::enteredPayment() const
@@ -413,7 +413,7 @@ Deposits::Payment PaymentForm::enteredPayment() const
     };
 }
 
-void PaymentForm::confirm(const FMasterDto &stay, const Callback<> &proceed)
+void PaymentForm::validateAndConfirm(const FMasterDto &stay, const Callback<> &proceed)
 {
     if (isAtCheckIn && amount().cents() == 0 && monTI->fault().isEmpty())
         return proceed();
@@ -506,7 +506,7 @@ QVariant PaymentForm::failedPaymentValues() const
 void PaymentForm::restoreFailedPayment(const QVariantMap &values)
 {
     setInAuth(values["isHold"].toBool());
-    startPayment(purpose, values["amount"].toDouble(), values["way"].toString());
+    resetForNewPayment(purpose, values["amount"].toDouble(), values["way"].toString());
     for (const auto *name : {"cardNo", "bank", "authNo", "remark"})
         fields->set(name, values[name]);
 }
@@ -572,7 +572,7 @@ bool PaymentForm::submitPayment(const FMasterDto &stay, const Callbacks &answers
                                          isByCard ? payByCard(line, stay.displayName(), paid, answers.onFailed)
                                                   : sendPayment(postPayment, answers, guestName);
                                      }};
-    CardEntry::ensureNonePending(holdAccounts + QList{line.accnt}, sendOrPayByCard, handleFailure);
+    CardEntry::ensureNoCardPaymentPending(holdAccounts + QList{line.accnt}, sendOrPayByCard, handleFailure);
     return true;
 }
 
@@ -664,7 +664,7 @@ bool PaymentForm::submitForSale(Num account, const QString &remark, const Callba
                                               *hasCalledBack = true;
                                               failed(error);
                                           }};
-    CardEntry::ensureNonePending({account}, pay, handleFailure);
+    CardEntry::ensureNoCardPaymentPending({account}, pay, handleFailure);
     return !*hasCalledBack;
 }
 

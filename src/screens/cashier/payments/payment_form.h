@@ -33,7 +33,7 @@ public:
     // The style depends on the form that contains the payment fields. `SingleLine` uses a single line if possible, and
     // `WithVoucher` adds the voucher number and the number of receipts.
     enum FormStyle { Standalone, SingleLine, WithVoucher };
-    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::wide, FormStyle style = Standalone);
+    explicit PaymentForm(const FormLayout::Measures &measures = FormLayout::wideMeasures, FormStyle style = Standalone);
     // Creates the buttons for choosing between a deposit and a held amount.
     ButtonBar *createPurposeButtons();
     // Selects "held amount" or "deposit" in the purpose buttons. Keeps the entered values.
@@ -41,7 +41,7 @@ public:
     bool inAuth() const { return purpose == Hold; }
 
     // Clears the fields for another payment. A negative amount is a refund.
-    void startPayment(Purpose newPurpose, Money amount = 0, const QString &way = {});
+    void resetForNewPayment(Purpose newPurpose, Money amount = 0, const QString &way = {});
     Money amount() const;
     // Changes the amount and keeps the payment method.
     void setAmount(Money amount);
@@ -77,7 +77,7 @@ public:
     bool validate() const;
     // Call this before submitPayment(). Validates the fields, and asks the user about an amount that is unusual for the
     // stay.
-    void confirm(const FMasterDto &stay, const Callback<> &proceed);
+    void validateAndConfirm(const FMasterDto &stay, const Callback<> &proceed);
     // Submits the deposit during a check-in. If the payment fails, the guest remains checked in. Prints the receipt or
     // shows an error. `done` receives whether the payment has succeeded, and its folio lines.
     void submitAtCheckIn(const FMasterDto &stay, const Callback<bool, QList<Num>> &done);
@@ -109,7 +109,7 @@ protected:
 
 private:
     void storeDueAmount(Money amount);
-    void updateBooksState();
+    void fetchCashierStatus();
     CodeTransaction codeForPayWay(const QVariant &way) const;
     PaymentKind paymentKind() const;
     bool isMemberPayment() const;
@@ -141,7 +141,7 @@ private:
     bool mayStillSucceed = false;
     bool isBlockedByEarlierPayment = false; // not sent yet, because the outcome of an earlier payment is unknown
     Account lateCardPayment;                // a card payment that was posted after the form was sent
-    bool areBooksClosed = false;
+    bool isCashierClosed = false;
     QDateTime startedAt;
     ButtonBar *payGroup = nullptr;
     SuggestDataInput *codeTransactionInput;
@@ -151,5 +151,5 @@ private:
     ElidedLabel *cardCaption; // depends on the kind of card
     FieldTable *fields;
     SuggestDataInput *payer; // the receivable account for a deferred payment
-    StaleReplyFilter latestNumber, latestPayer;
+    StaleReplyFilter latestVoucherNumberRequest, latestPayerRequest;
 };

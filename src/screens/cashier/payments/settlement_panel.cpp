@@ -5,7 +5,7 @@
 #include "hotel/cashier/card_payments.h"
 #include "hotel/folio/folio_changes.h"
 #include "hotel/folio/folio_service.h"
-#include "hotel/folio/folio_view.h"
+#include "hotel/folio/shown_folio.h"
 #include "hotel/reservation/blocks.h"
 #include "hotel/staff/session.h"
 #include "local/store/key_value_store.h"
@@ -32,7 +32,7 @@ static std::optional<FMasterDto> findLineOwner(const SettlementPanel::Bill &bill
     const auto accnt = bill.lines.value(0).accnt;
     const bool isSingleAccount =
         std::ranges::all_of(bill.lines, [&](const Account &line) { return line.accnt == accnt; });
-    return isSingleAccount && !bill.lines.isEmpty() ? FolioView{bill.stay}.findGuest(accnt) : std::nullopt;
+    return isSingleAccount && !bill.lines.isEmpty() ? ShownFolio{bill.stay}.findGuest(accnt) : std::nullopt;
 }
 
 static bool hasArrived(const MasterBase &stay) { return occupiesRoom(stay.sta) && stay.sta != StaySta::RESERVED; }
@@ -53,12 +53,12 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     , roomSelection(new QWidget)
     , charge(new TextLabel("charge_label"))
     , pay(new TextLabel("pay_label"))
-    , owed(new TextLabel("settle_owed"))
+    , owedLabel(new TextLabel("settle_owed"))
     , noteLabel(new QLabel)
     , payment(new PaymentForm)
-    , printsBill(new QCheckBox)
+    , printBillCheckBox(new QCheckBox)
     , okBtn(new QPushButton)
-    , cancelBtn(pushButton("cancelLabel", this, [this] { closeRequested(); }))
+    , cancelBtn(pushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
     for (const auto &line : bill.lines)
         lines += line.id;
@@ -87,7 +87,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
         policy.setRetainSizeWhenHidden(true);
         payment->setSizePolicy(policy);
     }
-    setStyleClass(owed->value, "title");
+    setStyleClass(owedLabel->value, "title");
     setStyleClass(noteLabel, "muted");
     noteLabel->setWordWrap(true);
     payment->setMinimumWidth(Theme::size(680));
@@ -96,16 +96,16 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
         if (partner > 0)
             payment->company = partner;
     payment->isCheckOut = bill.isCheckOut();
-    setText(printsBill, "settle_print");
-    printsBill->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
-    connect(printsBill, &QCheckBox::clicked, this,
+    setText(printBillCheckBox, "settle_print");
+    printBillCheckBox->setChecked(EncryptedLocalStoreUtil::getItem(printsBillKey) == u"T");
+    connect(printBillCheckBox, &QCheckBox::clicked, this,
             [](bool prints) { EncryptedLocalStoreUtil::setItem(printsBillKey, prints ? "T" : "F"); });
     okBtn->setDefault(true);
     setDefaultButton(okBtn);
     connect(okBtn, &QPushButton::clicked, this, &SettlementPanel::submit);
-    Row sums{charge, pay, owed, stretch, printsBill};
+    Row sums{charge, pay, owedLabel, stretch, printBillCheckBox};
     sums->setSpacing(Theme::size(2 * Theme::Gap));
-    for (auto *sum : {charge, pay, owed}) {
+    for (auto *sum : {charge, pay, owedLabel}) {
         sum->caption->setMinimumWidth(0);
         auto policy = sum->sizePolicy();
         policy.setRetainSizeWhenHidden(true);
@@ -114,7 +114,7 @@ SettlementPanel::SettlementPanel(const Bill &bill, const Callback<QList<Num>> &s
     }
     // This order makes Enter move from the payment to the button.
     Column{roomSelection, sums, payment, noteLabel, Row{stretch, okBtn, cancelBtn}}.attachTo(content());
-    printsBill->setVisible(UserManager::checkAuth("act!bill") == u"1");
+    printBillCheckBox->setVisible(UserManager::checkAuth("act!bill") == u"1");
     quitBtn = okBtn;
     okBtn->setEnabled(false);
     connect(CardPayments::instance(), &CardPayments::resolved, this, &SettlementPanel::handleLatePayment);
@@ -219,11 +219,11 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
     const auto due = charged - received;
     if (proceed && balance == due)
         return proceed();
-    for (auto *sum : {charge, pay, owed})
+    for (auto *sum : {charge, pay, owedLabel})
         sum->show();
     charge->setText(charged.toString());
     pay->setText(received.toString());
-    owed->setText(due.toString());
+    owedLabel->setText(due.toString());
     const bool isAmountDue = due != Money(0);
     const auto partialPaymentText = [&](const char *toTake, const char *toReturn) {
         return LanguageUtil::getMessage(Language::text(due > Money(0) ? toTake : toReturn),
@@ -244,7 +244,7 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
     if (previousBalance != due && keepsPayWay)
         hasPaymentFailed && !proceed ? payment->resetForRetry(due) : payment->setDue(due);
     else if (previousBalance != due) // with the same balance, the next submit retries the same payment
-        payment->startPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
+        payment->resetForNewPayment(PaymentForm::Settlement, due, bill.defaultPayWay);
     setText(okBtn, !isAmountDue     ? (lines.isEmpty() ? "settle_leave" : "settle_close")
                    : due > Money(0) ? "settle_take"
                                     : "settle_return");
@@ -260,7 +260,7 @@ void SettlementPanel::showBalance(const QString &sums, const std::function<void(
 
 // Whether the guests have booked further nights, which aren't charged yet: a night is only charged when its business
 // day is closed. A guest who pays the evening before the departure would leave without paying for the last night.
-static bool hasUnchargedNights(const FolioView &view, const QList<Num> &rooms)
+static bool hasUnchargedNights(const ShownFolio &view, const QList<Num> &rooms)
 {
     return std::ranges::any_of(view.accountsInRooms(rooms), [&](Num accnt) {
         const auto guest = view.findGuest(accnt);
@@ -269,7 +269,7 @@ static bool hasUnchargedNights(const FolioView &view, const QList<Num> &rooms)
     });
 }
 
-void SettlementPanel::confirmCheckOut(const FolioView &view, const QList<Num> &rooms, const CompletionHandler &proceed,
+void SettlementPanel::confirmCheckOut(const ShownFolio &view, const QList<Num> &rooms, const CompletionHandler &proceed,
                                       const QString &notice)
 {
     auto *login = UserManager::sessionContext();
@@ -339,19 +339,19 @@ void SettlementPanel::submit()
         setPaymentInProgress(true);
         okBtn->setEnabled(false);
     };
-    payment->confirm(bill.stay, {this, [=, this, confirmedBalance = balance] {
-                                     // A late payment may have changed the balance meanwhile.
-                                     if (balance != confirmedBalance)
-                                         return;
-                                     // Disabling the focused button would move the focus to Cancel.
-                                     payment->focusAmountIgnoringEnter();
-                                     fetchBalance(submitPayment);
-                                 }});
+    payment->validateAndConfirm(bill.stay, {this, [=, this, confirmedBalance = balance] {
+                                                // A late payment may have changed the balance meanwhile.
+                                                if (balance != confirmedBalance)
+                                                    return;
+                                                // Disabling the focused button would move the focus to Cancel.
+                                                payment->focusAmountIgnoringEnter();
+                                                fetchBalance(submitPayment);
+                                            }});
 }
 
 QList<Num> SettlementPanel::guestAccounts() const
 {
-    return FolioView{bill.stay}.accountsInRooms(folioRequest().accounts);
+    return ShownFolio{bill.stay}.accountsInRooms(folioRequest().accounts);
 }
 
 QList<Num> SettlementPanel::departingAccounts() const { return lines.isEmpty() ? guestAccounts() : QList<Num>(); }
@@ -364,11 +364,11 @@ void SettlementPanel::setPaymentInProgress(bool isInProgress)
         widget->setEnabled(!isInProgress);
 }
 
-void SettlementPanel::closeRequested()
+void SettlementPanel::handleCloseRequest()
 {
     if (!cancelBtn->isEnabled())
         return;
-    AbstractWnd::closeRequested();
+    AbstractWnd::handleCloseRequest();
     if (isOutcomeUnknown) // the guests may have been checked out
         onSettled(departingAccounts());
     else if (lines.isEmpty() || hasPaymentFailed)
@@ -425,12 +425,12 @@ void SettlementPanel::settle()
 
 void SettlementPanel::finishSettlement(Num number)
 {
-    CardPayments::instance()->linkToSettlement(guestAccounts(), number, lines);
+    CardPayments::instance()->linkSlipsToSettlement(guestAccounts(), number, lines);
     const auto settled = this->onSettled;
     const auto stay = payer().masterBase.id;
     const auto departed = departingAccounts();
     const auto outcome = outcomeText(bill, departed);
-    const bool mustPrint = !printsBill->isHidden() && printsBill->isChecked();
+    const bool mustPrint = !printBillCheckBox->isHidden() && printBillCheckBox->isChecked();
     close(false);
     settled(departed);
     if (!outcome.isEmpty())

@@ -6,7 +6,7 @@
 #include "ui/panels/dialog.h"
 
 struct CardPayment;
-struct FolioView;
+struct ShownFolio;
 class PaymentForm;
 class QLabel;
 class TextLabel;
@@ -40,11 +40,11 @@ public:
 
     // Asks the user the questions that the server returns for a check-out of these rooms. If `notice` is set, it is
     // displayed too, and Enter doesn't confirm the dialog.
-    static void confirmCheckOut(const FolioView &view, const QList<Num> &rooms, const CompletionHandler &proceed,
+    static void confirmCheckOut(const ShownFolio &view, const QList<Num> &rooms, const CompletionHandler &proceed,
                                 const QString &notice = {});
 
 private:
-    void closeRequested() override;
+    void handleCloseRequest() override;
     FolioRequest folioRequest() const;
     FMasterDto payer() const;
     QList<Num> guestAccounts() const;
@@ -67,10 +67,10 @@ private:
     QList<Num> confirmedAccounts; // accounts for which the check-out was confirmed, if the user can select rooms
     QWidget *roomSelection;
     QList<QCheckBox *> roomBoxes;
-    TextLabel *charge, *pay, *owed;
+    TextLabel *charge, *pay, *owedLabel;
     QLabel *noteLabel;
     PaymentForm *payment;
-    QCheckBox *printsBill;
+    QCheckBox *printBillCheckBox;
     QPushButton *okBtn, *cancelBtn;
     std::optional<Money> balance;   // unset until the server has returned it
     Money lastPayment;              // unset if settling has failed afterwards

@@ -115,7 +115,7 @@ AccountForm::AccountForm(QObject *owner, const QList<Action<ArAccountDto>> &acti
            .editPermission = "ar!update!master",
            .canEdit = [](const ArAccountDto &account) { return account.checkOutType != u"hotel"; },
            .actions = actions,
-           .stored = {
+           .store = {
                .find = fetchCurrentAccount,
                .add = [this](const ArAccountDto &newAccount, const auto &saved) { createAccount(newAccount, saved); },
                .change =

@@ -19,9 +19,9 @@ QString formatDay(const QDateTime &date) { return date.toString("yyyy-MM-dd"); }
 struct SummaryField
 {
     const char *caption;
-    QString (*text)(const ReceivableView &);
+    QString (*text)(const ShownReceivable &);
 };
-QString creditLimitWarning(const ReceivableView &view)
+QString creditLimitWarning(const ShownReceivable &view)
 {
     const auto excessAmount = ArAccountDto::amountOverLimit(view.account.amountOwed(), view.account.credit.toDouble());
     return excessAmount > Money(0) ? LanguageUtil::getMessage(Language::text("ar_beyond"), excessAmount.toString())
@@ -29,33 +29,35 @@ QString creditLimitWarning(const ReceivableView &view)
 }
 // The fields of the summary, arranged in four columns, each from top to bottom.
 constexpr SummaryField summaryFields[] = {
-    {"ar_owed", [](const ReceivableView &view) { return view.account.amountOwed().toString(); }},
-    {"credit_label", [](const ReceivableView &view) { return Money(view.account.credit.toDouble()).toString(); }},
-    {"ar_owed_since", [](const ReceivableView &view) { return view.oldestDebtDate().toString("yyyy-MM-dd"); }},
+    {"ar_owed", [](const ShownReceivable &view) { return view.account.amountOwed().toString(); }},
+    {"credit_label", [](const ShownReceivable &view) { return Money(view.account.credit.toDouble()).toString(); }},
+    {"ar_owed_since", [](const ShownReceivable &view) { return view.oldestDebtDate().toString("yyyy-MM-dd"); }},
     {"ar_client_type",
-     [](const ReceivableView &view) {
+     [](const ShownReceivable &view) {
          return MivoUtil::codeBaseCodeToDescript("ar_category", view.account.arCategory);
      }},
     {"ar_level",
-     [](const ReceivableView &view) {
+     [](const ShownReceivable &view) {
          return MivoUtil::codeBaseCodeToDescript("ar_limit_type", view.account.limitType);
      }},
     {"ar_cycle",
-     [](const ReceivableView &view) {
+     [](const ShownReceivable &view) {
          return MivoUtil::codeBaseCodeToDescript("ar_cycle_type", view.account.arCycle);
      }},
     {"ar_client_date_end",
-     [](const ReceivableView &view) {
+     [](const ShownReceivable &view) {
          return view.account.isPermanent == u'T' ? Language::text("ar_forver_accnt") : formatDay(view.account.dep);
      }},
-    {"ar_client_bianhao", [](const ReceivableView &view) { return view.account.manualNo; }},
-    {"link_man", [](const ReceivableView &view) { return view.account.linkman; }},
-    {"phone_no", [](const ReceivableView &view) { return view.account.phone; }},
-    {"email", [](const ReceivableView &view) { return view.account.email; }},
-    {"address", [](const ReceivableView &view) { return view.account.addess; }},
+    {"ar_client_bianhao", [](const ShownReceivable &view) { return view.account.manualNo; }},
+    {"link_man", [](const ShownReceivable &view) { return view.account.linkman; }},
+    {"phone_no", [](const ShownReceivable &view) { return view.account.phone; }},
+    {"email", [](const ShownReceivable &view) { return view.account.email; }},
+    {"address", [](const ShownReceivable &view) { return view.account.addess; }},
     {"sales_man",
-     [](const ReceivableView &view) { return MivoUtil::translateToLocalLanguage("sales_man", view.account.salesman); }},
-    {"remark", [](const ReceivableView &view) { return view.account.remark; }}};
+     [](const ShownReceivable &view) {
+         return MivoUtil::translateToLocalLanguage("sales_man", view.account.salesman);
+     }},
+    {"remark", [](const ShownReceivable &view) { return view.account.remark; }}};
 constexpr int rowsPerColumn = 4;
 
 struct LinkedAccountSelectionPanel : ResultPanel<QString>
@@ -110,7 +112,7 @@ AccountSummary::AccountSummary()
     Column{Row{noMargin, name, state, stretch, linksButton, btnClose}, grid}.attachTo(this);
 }
 
-void AccountSummary::showAccount(const ReceivableView &view)
+void AccountSummary::showAccount(const ShownReceivable &view)
 {
     name->setText(view.account.id + u' ' + view.account.name);
     const auto stoppedNote = view.account.isStopped() ? Language::text("stop_use") : QString();
@@ -122,15 +124,16 @@ void AccountSummary::showAccount(const ReceivableView &view)
 
 void AccountSummary::showLinkedAccounts(const ArAccountDto &account)
 {
-    latestLinkedAccounts.discardPending();
+    latestLinkedAccountsRequest.discardPending();
     storeLinkedAccounts({});
     if (!account.isLinked())
         return;
     shownAccountId = account.id;
-    const IgnoreFailures ignoreFailures;
-    ArAccountFacade::findArByArid(
-        "0", account.linkId,
-        {this, latestLinkedAccounts([this](const QList<ArAccountDto> &accounts) { storeLinkedAccounts(accounts); })});
+    const IgnoreFailuresScope backgroundCallScope;
+    ArAccountFacade::findArByArid("0", account.linkId,
+                                  {this, latestLinkedAccountsRequest([this](const QList<ArAccountDto> &accounts) {
+                                       storeLinkedAccounts(accounts);
+                                   })});
 }
 
 void AccountSummary::storeLinkedAccounts(QList<ArAccountDto> accounts)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/callback.h"
-#include "hotel/receivable/receivable_view.h"
+#include "hotel/receivable/shown_receivable.h"
 
 #include <QFrame>
 
@@ -15,7 +15,7 @@ class AccountSummary : public QFrame
 
 public:
     AccountSummary();
-    void showAccount(const ReceivableView &account);
+    void showAccount(const ShownReceivable &account);
     void showLinkedAccounts(const ArAccountDto &account);
 
 Q_SIGNALS:
@@ -31,5 +31,5 @@ private:
     QPushButton *linksButton;
     QVariantList linkedAccounts;
     QString shownAccountId;
-    StaleReplyFilter latestLinkedAccounts;
+    StaleReplyFilter latestLinkedAccountsRequest;
 };

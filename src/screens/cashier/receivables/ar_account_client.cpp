@@ -76,7 +76,7 @@ ArAccountClient::ArAccountClient()
     , typeBtnBar(new ButtonBar({"ar_entries", "ar_by_month", "acc_over_detail_arr[2]"}, 100))
     , dg(new Grid)
     , selectionTotalsLabel(new ElidedLabel)
-    , actions(new Actions<ReceivableView>(this, receivableActions(), [this] { return displayedAccount; }))
+    , actions(new Actions<ShownReceivable>(this, receivableActions(), [this] { return displayedAccount; }))
 {
     setRefreshEnable(true);
     allBtnBar->setSelectedIndex(1);
@@ -149,7 +149,7 @@ void ArAccountClient::opened()
         setAccount(account);
         refresh();
     });
-    EventLocator::listen(EventTypes::AR_ACCOUNT_SEL, contextWhileOpen(),
+    EventLocator::listen(EventTypes::SELECT_AR_ENTRIES, contextWhileOpen(),
                          [this](const EntryFilter &filter) { selectMatchingEntries(filter); });
     tabs->open(0);
     loadEntries();
@@ -174,7 +174,7 @@ void ArAccountClient::refresh()
 void ArAccountClient::loadAccount(const QString &id)
 {
     ArAccountFacade::findArByArid(
-        id, "0", {contextWhileOpen(), latestAccount([this](const QList<ArAccountDto> &found) {
+        id, "0", {contextWhileOpen(), latestAccountRequest([this](const QList<ArAccountDto> &found) {
                       if (found.isEmpty())
                           return void(TheAlert::show(Language::text("find_fault_data_exists")));
                       setAccount(found.first());
@@ -189,7 +189,7 @@ void ArAccountClient::setAccount(const ArAccountDto &account)
     if (account.id != displayedAccount.account.id)
         clearAccount();
     displayedAccount.account = account;
-    if (accountForm && (!accountForm->isEdited() || accountForm->shownRecord().id != account.id))
+    if (accountForm && (!accountForm->isEditing() || accountForm->shownRecord().id != account.id))
         accountForm->show(account);
     accountSummary->showAccount(displayedAccount);
     accountSummary->showLinkedAccounts(account);
@@ -203,8 +203,8 @@ void ArAccountClient::loadEntries()
     displayedAccount.onlyOpenEntries = selectedView == Entries && allBtnBar->selectedIndex() == 1;
     displayedAccount.isLoaded = false;
     allBtnBar->setVisible(selectedView == Entries);
-    latestEntries.discardPending();
-    latestOpenEntries.discardPending();
+    latestEntriesRequest.discardPending();
+    latestOpenEntriesRequest.discardPending();
     if (std::exchange(listedView, selectedView) != selectedView) {
         dg->setRows(QVariantList()); // the previous rows don't fit the new columns
         dg->setColumns(selectedView == Entries  ? openEntryColumns
@@ -217,7 +217,7 @@ void ArAccountClient::loadEntries()
         return clearAccount();
     // The summary and the actions need the open entries, even if the list shows others.
     ArAccountFacade::findArAccountByAccntEffective(
-        {}, id, true, {contextWhileOpen(), latestOpenEntries([this](const QList<ArAccount> &openEntries) {
+        {}, id, true, {contextWhileOpen(), latestOpenEntriesRequest([this](const QList<ArAccount> &openEntries) {
                            displayedAccount.isLoaded = true;
                            setOpenEntries(openEntries);
                        })});
@@ -226,11 +226,12 @@ void ArAccountClient::loadEntries()
         updateSelectedEntries();
     };
     if (selectedView == Months)
-        ArAccountFacade::findAccountAnalysisByAccount(id, 12, {contextWhileOpen(), latestEntries(showRows)});
+        ArAccountFacade::findAccountAnalysisByAccount(id, 12, {contextWhileOpen(), latestEntriesRequest(showRows)});
     else if (selectedView == Details)
-        ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestEntries(showRows)});
+        ArAccountFacade::findArAccountByAccnt(id, {contextWhileOpen(), latestEntriesRequest(showRows)});
     else if (!displayedAccount.onlyOpenEntries)
-        ArAccountFacade::findArAccountByAccntEffective({}, id, false, {contextWhileOpen(), latestEntries(showRows)});
+        ArAccountFacade::findArAccountByAccntEffective({}, id, false,
+                                                       {contextWhileOpen(), latestEntriesRequest(showRows)});
 }
 
 void ArAccountClient::clearAccount()

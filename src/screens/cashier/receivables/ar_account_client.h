@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/window/module_area.h"
-#include "hotel/receivable/receivable_view.h"
+#include "hotel/receivable/shown_receivable.h"
 
 class AccountForm;
 class AccountSummary;
@@ -37,7 +37,7 @@ private:
     void showSelectionTotals();
     void selectMatchingEntries(const EntryFilter &filter);
 
-    ReceivableView displayedAccount;
+    ShownReceivable displayedAccount;
     EntryView listedView = Nothing;
     AccountSummary *accountSummary;
     Tabs *tabs;
@@ -46,5 +46,5 @@ private:
     Grid *dg;
     ElidedLabel *selectionTotalsLabel;
     ActionList *actions;
-    StaleReplyFilter latestAccount, latestEntries, latestOpenEntries;
+    StaleReplyFilter latestAccountRequest, latestEntriesRequest, latestOpenEntriesRequest;
 };

@@ -83,12 +83,12 @@ ArClient::ArClient()
         return excess > Money(0) ? Theme::colour(Theme::WarningPale) : defaultColour;
     });
     connect(list->grid, &Grid::picked, form, [this] { form->run("ar_open"); });
-    connect(category, &ButtonBar::changed, list, &ListView::updateRows);
-    connect(state, &ButtonBar::changed, list, &ListView::updateRows);
+    connect(category, &ButtonBar::changed, list, &ListView::updateVisibleRows);
+    connect(state, &ButtonBar::changed, list, &ListView::updateVisibleRows);
     // Hides the list while a record is edited, to make room for the form.
     auto *accounts = new QWidget;
     Column{noMargin, Row{noMargin, category, stretch, state}, {list, 1}}.attachTo(accounts);
-    connect(form, &ActionList::statesUpdated, accounts, [this, accounts] { accounts->setVisible(!form->isEdited()); });
+    connect(form, &ActionList::statesUpdated, accounts, [this, accounts] { accounts->setVisible(!form->isEditing()); });
     Column{{accounts, 3}, {form->page(3), 2}}.attachTo(this);
 }
 

@@ -132,7 +132,7 @@ void openEntryAudit(const ArAccount &entry, const CompletionHandler &audited)
         window->defaultButton()->setEnabled(false);
         const auto handleAuditError = [=](const Fault &fault) {
             window->defaultButton()->setEnabled(true);
-            audited.failed()(fault);
+            audited.failureCallback()(fault);
         };
         ArAccountFacade::auditArAccount(entry.id.toString(), entry.transAccnt, entry.closeId,
                                         UserManager::getUserCode(), QString::number(UserManager::getCashier()),

@@ -33,7 +33,7 @@
 
 namespace {
 
-using View = ReceivableView;
+using View = ShownReceivable;
 
 QObject *sessionContext() { return UserManager::sessionContext(); }
 
@@ -62,7 +62,7 @@ SuggestDataInput *createPostingCodeField(const CodeList &list, bool withPayments
 
 // Charges or refunds a card at the terminal. A refund goes to the card that has paid. If the user has selected
 // payments, these are refunded first.
-void postPaymentAtTerminal(const View &view, const ArAccount &entry, const CompletionHandler &posted)
+void processTerminalPayment(const View &view, const ArAccount &entry, const CompletionHandler &posted)
 {
     QList<Account> folioLines;
     QList<Num> selectedIds;
@@ -75,7 +75,7 @@ void postPaymentAtTerminal(const View &view, const ArAccount &entry, const Compl
                               {sessionContext(), [posted](const CardPayment &) { posted(); }},
                               {sessionContext(), [posted](const CardPaymentError &fault) {
                                    if (!fault.isPending)
-                                       return posted.failed()(Fault::businessFault(fault.text));
+                                       return posted.failureCallback()(Fault::businessFault(fault.text));
                                    // The result is unknown yet. If the payment has succeeded, it will be posted
                                    // automatically. Closes the form, so that the user can't refund the amount twice.
                                    posted();
@@ -103,7 +103,7 @@ std::function<void(const View &, const CompletionHandler &)> createPostingAction
                                               {&ArAccount::taRemark, "taRemark"}})
                 entry.*field = typed[name].toString();
             if (paymentKindOf(entry.taCode) == PaymentKind::CardTerminal)
-                postPaymentAtTerminal(view, entry, posted);
+                processTerminalPayment(view, entry, posted);
             else
                 ReceivableChanges::postEntry(entry, {}, posted, posted);
         };
@@ -156,12 +156,12 @@ void openEntryTransferForm(const View &view, const CompletionHandler &done)
 
 // Marks the entries as audited, one after the other. The user has to confirm each bill of an outlet. Calls `done` even
 // after an error, to load the entries again.
-void auditRemainingEntries(QList<ArAccount> remaining, const CompletionHandler &done)
+void auditEntriesOneByOne(QList<ArAccount> remaining, const CompletionHandler &done)
 {
     if (remaining.isEmpty())
         return done();
     const auto entry = remaining.takeFirst();
-    const Callback<> auditNext{sessionContext(), [=] { auditRemainingEntries(remaining, done); }};
+    const Callback<> auditNext{sessionContext(), [=] { auditEntriesOneByOne(remaining, done); }};
     const Callback<Fault> stopAuditing{sessionContext(), [done](const Fault &fault) {
                                            MivoUtil::showFaultMessage(fault);
                                            done();
@@ -183,14 +183,14 @@ void auditRemainingEntries(QList<ArAccount> remaining, const CompletionHandler &
 
 void auditSelectedEntries(const View &view, const CompletionHandler &done)
 {
-    const auto entries = view.unauditedEntries();
+    const auto entries = view.selectedUnauditedEntries();
     if (view.selectedEntries.size() == 1 && !entries[0].isFromOutlet())
         openEntryAudit(entries[0], done);
     else
-        auditRemainingEntries(entries, done);
+        auditEntriesOneByOne(entries, done);
 }
 
-void openEntryFilterForm(const View &view, const CompletionHandler &)
+void openEntrySelectionForm(const View &view, const CompletionHandler &)
 {
     EntryFilter filter;
     filter.dateEnd = DateUtils::bizDate;
@@ -204,13 +204,13 @@ void openEntryFilterForm(const View &view, const CompletionHandler &)
            new ChoiceBox({{"bizDateT", "biz_date"}, {"creDateT", "ar_entered_at"}, {"genDateT", "ar_posted_at"}})},
           {"guestName", "guest_name", new QLineEdit},
           {"rmno", "room_no", new QLineEdit},
-          {"mon", "amount", new AmountFilter},
+          {"mon", "amount", new OptionalAmountInput},
           {"taNo", "taNo", new QLineEdit},
           {"user", "user", new QLineEdit},
           {"cashier", "cashier", new QLineEdit}},
          [](const EntryFilter &typed, const CompletionHandler &done) {
              done();
-             EventLocator::dispatchEvent(EventTypes::AR_ACCOUNT_SEL, typed);
+             EventLocator::dispatchEvent(EventTypes::SELECT_AR_ENTRIES, typed);
          },
          2))
         ->open();
@@ -252,7 +252,7 @@ QWidget *createCardHoldList(const ArAccountDto &account)
     const auto releaseCardHold = [name = account.name](const QVariant &row, const CompletionHandler &done) {
         const auto handleReleased =
             done.after([] { EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH); }); // updates the balance
-        CardHolds::release(toRecord<Accredit>(row), name, handleReleased, handleReleased.failed());
+        CardHolds::release(toRecord<Accredit>(row), name, handleReleased, handleReleased.failureCallback());
     };
     const auto cardNo = [](const QVariant &row) { return maskNumbers(value(row, "cardNo").toString()); };
     auto *list = new ListView({.source = fetchCardHolds,
@@ -341,7 +341,7 @@ void openAllowedChargesForm(const View &view, const CompletionHandler &done)
 
 } // namespace
 
-const QList<Action<ReceivableView>> &receivableActions()
+const QList<Action<ShownReceivable>> &receivableActions()
 {
     static const QList<Action<View>> table{
         {.caption = "ar_pay",
@@ -357,11 +357,11 @@ const QList<Action<ReceivableView>> &receivableActions()
          .call = openWriteOffWindow},
         {.caption = "shenhe_lable",
          .keys = 'H',
-         .isEnabled = [](const View &view) { return !view.unauditedEntries().isEmpty(); },
+         .isEnabled = [](const View &view) { return !view.selectedUnauditedEntries().isEmpty(); },
          .permission = "ar!audit",
          .question =
              [](const View &view) {
-                 const auto entries = view.unauditedEntries();
+                 const auto entries = view.selectedUnauditedEntries();
                  return view.selectedEntries.size() < 2
                             ? QString()
                             : LanguageUtil::getMessage(Language::text("ar_audit_sure"), int(entries.size()),
@@ -372,7 +372,7 @@ const QList<Action<ReceivableView>> &receivableActions()
         {.caption = "ar_select",
          .keys = 'K',
          .isEnabled = [](const View &view) { return view.onlyOpenEntries; },
-         .call = openEntryFilterForm},
+         .call = openEntrySelectionForm},
         {.caption = "ar_post",
          .keys = 'E',
          .isEnabled = isAccountActive,
@@ -407,7 +407,7 @@ const QList<Action<ReceivableView>> &receivableActions()
         {.caption = "invoice",
          .call =
              [](const View &view, const CompletionHandler &) {
-                 requestInvoice({"AR", view.account.id, {}});
+                 openInvoiceRequestForm({"AR", view.account.id, {}});
              },
          .isInMoreMenu = true},
         {.caption = "ar_hold",

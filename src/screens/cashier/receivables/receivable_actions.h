@@ -1,6 +1,6 @@
 #pragma once
 
 #include "app/records/actions.h"
-#include "hotel/receivable/receivable_view.h"
+#include "hotel/receivable/shown_receivable.h"
 
-const QList<Action<ReceivableView>> &receivableActions();
+const QList<Action<ShownReceivable>> &receivableActions();

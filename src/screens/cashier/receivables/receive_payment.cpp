@@ -38,12 +38,13 @@ public:
         resultLabel->setWordWrap(true);
         paymentForm->setMinimumWidth(Theme::size(680));
         paymentForm->onlyPhonePayments = byPhone;
-        Column{owedLabel, paymentForm, resultLabel, okCancel([this] {
-                   paymentForm->confirm(payer, {this, [this] { fetchBalance([this] { submitPayment(); }); }});
-               })}
+        Column{
+            owedLabel, paymentForm, resultLabel, okCancel([this] {
+                paymentForm->validateAndConfirm(payer, {this, [this] { fetchBalance([this] { submitPayment(); }); }});
+            })}
             .attachTo(content());
         owedLabel->setText(amountOwed.toString());
-        paymentForm->startPayment(PaymentForm::Receivable, suggestedAmount(), paymentCode);
+        paymentForm->resetForNewPayment(PaymentForm::Receivable, suggestedAmount(), paymentCode);
         TypeAhead::protectPaymentForm(this);
         connect(CardPayments::instance(), &CardPayments::resolved, this,
                 [this](const CardPayment &cardPayment, bool isPosted) {
@@ -51,7 +52,7 @@ public:
                         return;
                     resultLabel->clear(); // removes the message that the result is unknown
                     if (isPosted)         // the earlier payment has succeeded
-                        paymentForm->startPayment(PaymentForm::Receivable, suggestedAmount(), paymentCode);
+                        paymentForm->resetForNewPayment(PaymentForm::Receivable, suggestedAmount(), paymentCode);
                     fetchBalance();
                 });
     }
@@ -80,7 +81,7 @@ private:
             TypeAhead::protectPaymentForm(this); // the user hasn't seen the new amount yet
             paymentForm->focusAmountIgnoringEnter();
         };
-        ArAccountFacade::findArByArid(payer.masterBase.id.toString(), "0", {this, latestBalance(handleReply)},
+        ArAccountFacade::findArByArid(payer.masterBase.id.toString(), "0", {this, latestBalanceRequest(handleReply)},
                                       {this, [this](const Fault &fault) { resultLabel->setText(faultText(fault)); }});
     }
 
@@ -116,10 +117,10 @@ private:
     TextLabel *const owedLabel;
     QLabel *const resultLabel;
     FMasterDto payer;
-    StaleReplyFilter latestBalance;
+    StaleReplyFilter latestBalanceRequest;
 };
 
-void openReceivePayment(const ReceivableView &view, bool byPhone, const CompletionHandler &done)
+void openPaymentWindow(const ShownReceivable &view, bool byPhone, const CompletionHandler &done)
 {
     const auto selectedAmount = ReceivableTotals::sumOfEntries(view.selectedEntries).openAmount;
     ArAccountFacade::findArByArid(
@@ -128,17 +129,17 @@ void openReceivePayment(const ReceivableView &view, bool byPhone, const Completi
          [=](const QList<ArAccountDto> &found) {
              (new ReceivePaymentWnd(found.value(0, view.account), selectedAmount, byPhone, done))->open();
          }},
-        done.failed());
+        done.failureCallback());
 }
 
 } // namespace
 
-void openReceivablePayment(const ReceivableView &account, const CompletionHandler &done)
+void openReceivablePayment(const ShownReceivable &account, const CompletionHandler &done)
 {
-    openReceivePayment(account, false, done);
+    openPaymentWindow(account, false, done);
 }
 
-void openReceivablePhonePayment(const ReceivableView &account, const CompletionHandler &done)
+void openReceivablePhonePayment(const ShownReceivable &account, const CompletionHandler &done)
 {
-    openReceivePayment(account, true, done);
+    openPaymentWindow(account, true, done);
 }

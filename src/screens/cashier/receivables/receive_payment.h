@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/records/actions.h"
-#include "hotel/receivable/receivable_view.h"
+#include "hotel/receivable/shown_receivable.h"
 
-void openReceivablePayment(const ReceivableView &account, const CompletionHandler &done);
-void openReceivablePhonePayment(const ReceivableView &account, const CompletionHandler &done);
+void openReceivablePayment(const ShownReceivable &account, const CompletionHandler &done);
+void openReceivablePhonePayment(const ShownReceivable &account, const CompletionHandler &done);

@@ -161,7 +161,7 @@ private:
         };
         const auto handleWriteOffError = [this, written](const Fault &fault) {
             defaultButton()->setEnabled(true);
-            written.failed()(fault);
+            written.failureCallback()(fault);
             if (fault.kind != Fault::Business)
                 return;
             close(false); // the server refuses outdated entries, so the user has to select them again
@@ -181,7 +181,7 @@ private:
 
 } // namespace
 
-void openWriteOffWindow(const ReceivableView &account, const CompletionHandler &done)
+void openWriteOffWindow(const ShownReceivable &account, const CompletionHandler &done)
 {
     // If the user has selected only charges, offers all payments for them. If the user has selected only payments,
     // offers all charges.
@@ -231,7 +231,7 @@ void showWriteOffHistory(const QString &account, const Callback<> &changed)
                 .call =
                     [account, changed](const QVariant &row, const CompletionHandler &done) {
                         const auto handleReversalError = [=](const Fault &fault) {
-                            done.failed()(fault);
+                            done.failureCallback()(fault);
                             if (fault.kind == Fault::Business)
                                 // A colleague may already have reversed this write-off, so the screen is updated.
                                 EventLocator::dispatchEvent(EventTypes::ARMASTERREFRESH);

@@ -22,7 +22,7 @@ namespace {
 constexpr struct
 {
     const char *caption;
-    int share;
+    int widthShare;
 } columns[] = {{"name", 15},      {"card_no_type", 13}, {"id_card_no", 17},           {"nationality_colon", 11},
                {"cellphone", 12}, {"vip_no", 11},       {"card_level_gridColumn", 8}, {"check_in_times", 5},
                {nullptr, 3}};
@@ -35,7 +35,7 @@ void layOut(QWidget *line, const QList<QWidget *> &widgets)
         auto policy = widgets[i]->sizePolicy();
         policy.setHorizontalPolicy(QSizePolicy::Ignored);
         widgets[i]->setSizePolicy(policy);
-        row->addWidget(widgets[i], columns[i].share);
+        row->addWidget(widgets[i], columns[i].widthShare);
     }
     row.attachTo(line);
     line->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -69,7 +69,7 @@ MasterLiveItem::MasterLiveItem(RoomGuests *guests, int index)
     auto *nameTi = new QLineEdit;
     setPlaceholder(nameTi, "guest_unnamed");
     GuestFields guestFields(nameTi);
-    guestFields.mobile.rules.locks.clear();
+    guestFields.mobile.rules.lockReasons.clear();
     // The nationality is only shown for documents other than the national ID, which implies it.
     guestFields.nation.rules.isShown = [](const FieldTable &tile) {
         MasterGuest person;

@@ -32,33 +32,35 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     , rsvSrcGroup(new QVBoxLayout)
 {
     rsvSrcGroup->addWidget(createBlockRow());
-    partners = new PartnerFields(stay, blockRows.first()->pricing);
-    partners->setParent(this);
+    partnerFields = new PartnerFields(stay, blockRows.first()->pricing);
+    partnerFields->setParent(this);
     auto *mobile = makeMobileNumberLineEdit(), *guestMobile = makeMobileNumberLineEdit();
-    const auto copyMobileToGuest = [=, this] { bookerNames->copyBookerFieldToGuest(mobile, guestMobile); };
-    const FieldRules lockRules{.locks = {"market", "all"}};
-    guestFields = new FieldTable(
-        this,
-        {{"masterBase.rsvMan",
-          "res_p_colon",
-          bookerNames->resrvName,
-          {.check = required("simple_r_rsvManNotNull"),
-           .locks = lockRules.locks,
-           .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
-         {"masterBase.mobile", "cellphone_colon", mobile, {.locks = lockRules.locks, .onEdited = copyMobileToGuest}},
-         {"masterGuest.name",
-          "cms_guest_label",
-          bookerNames->guestName,
-          {.check = required("simple_r_guestNotNull"),
-           .locks = lockRules.locks,
-           .onEdited = [this] { bookerNames->fetchLatinName(); }}},
-         {"masterGuest.mobile",
-          "cellphone_colon",
-          guestMobile,
-          {.check = BookerNames::mobileNumberError, .locks = lockRules.locks}}});
-    auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partners->fields();
+    const auto copyMobileToGuest = [=, this] { bookerNames->updateGuestFieldFromBooker(mobile, guestMobile); };
+    const FieldRules lockRules{.lockReasons = {"market", "all"}};
+    guestFields =
+        new FieldTable(this, {{"masterBase.rsvMan",
+                               "res_p_colon",
+                               bookerNames->resrvName,
+                               {.check = required("simple_r_rsvManNotNull"),
+                                .lockReasons = lockRules.lockReasons,
+                                .onEdited = [this] { bookerNames->handleBookerEdited(); }}},
+                              {"masterBase.mobile",
+                               "cellphone_colon",
+                               mobile,
+                               {.lockReasons = lockRules.lockReasons, .onEdited = copyMobileToGuest}},
+                              {"masterGuest.name",
+                               "cms_guest_label",
+                               bookerNames->guestName,
+                               {.check = required("simple_r_guestNotNull"),
+                                .lockReasons = lockRules.lockReasons,
+                                .onEdited = [this] { bookerNames->fetchLatinName(); }}},
+                              {"masterGuest.mobile",
+                               "cellphone_colon",
+                               guestMobile,
+                               {.check = BookerNames::mobileNumberError, .lockReasons = lockRules.lockReasons}}});
+    auto payerFormFields = QList<FormField>{{"", "guest_type_colon", guestGroup}} + partnerFields->fields();
     payerFormFields.last().rules.wide = false; // the member's name appears beside the card number
-    payerFormFields.last().rules.sharesCaption = true;
+    payerFormFields.last().rules.isBesidePreviousField = true;
     payerFields = new FieldTable(this, payerFormFields);
     auto *remark = new TextAreaCanEnter;
     remark->setFixedHeight(2 * remark->fontMetrics().lineSpacing() + Theme::size(24)); // two lines
@@ -67,12 +69,12 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
                               {"masterBase.rsvType",
                                "res_type_colon",
                                new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
-                               {.locks = {"centre", "all"}}},
+                               {.lockReasons = {"centre", "all"}}},
                               {"masterBase.salesman",
                                "salesman_colon",
                                new SuggestDataInput(SuggestSalesMan, serverList("list_salesman_f", "b.sta = 'I'")),
-                               {.locks = {"all"}}},
-                              {"masterBase.remark", "remark", remark, {.locks = {"all"}, .wide = true}}});
+                               {.lockReasons = {"all"}}},
+                              {"masterBase.remark", "remark", remark, {.lockReasons = {"all"}, .wide = true}}});
     for (QPushButton *button : {addRsvSrc, static_cast<QPushButton *>(scanner)})
         button->setFocusPolicy(Qt::ClickFocus);
     setText(addRsvSrc, "simple_r_addRsvSrc");
@@ -87,7 +89,7 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     };
     auto payerForm = applyMeasures(payerFields->form(2));
     payerForm->measures.paddingRight.reset(); // the fields keep their natural width
-    partners->companyInput->setMinimumWidth(Theme::size(240));
+    partnerFields->companyInput->setMinimumWidth(Theme::size(240));
     const auto createFormRow = [](const WideForm &form, QWidget *beside) {
         Row row{noMargin, {form, 1}, beside};
         beside->setFixedHeight(Theme::size(Theme::Control));
@@ -132,27 +134,27 @@ ReservationPage::ReservationPage(ShownStay &stay, BookerNames *booker)
     // Removes the notice about a scanned document, because it was about the previous name.
     connect(bookerNames->guestName, &QLineEdit::textChanged, this, removeScanNotice);
     connect(guestGroup, &ButtonBar::changed, this, [this](int type) { setGuestType(RateGuestType::Type(type)); });
-    connect(guestGroup, &ButtonBar::pressed, partners, &PartnerFields::focusPartnerField);
+    connect(guestGroup, &ButtonBar::pressed, partnerFields, &PartnerFields::focusPartnerField);
     connect(addRsvSrc, &QPushButton::clicked, this, [this] {
         FieldTable::submit(this, {contextWhileOpen(), [this] { addBlock(); }});
     });
     // Passes the company or card on to the other blocks, because all blocks have the same payer.
-    connect(partners->companyInput, &DropField::changed, this, [this] {
+    connect(partnerFields->companyInput, &DropField::changed, this, [this] {
         for (auto *block : blockRows.mid(1))
-            block->pricing.chooseCompany(partners->companyInput->selectedCompany());
+            block->pricing.chooseCompany(partnerFields->companyInput->selectedCompany());
     });
     connect(&blockRows.first()->pricing, &Pricing::cardBenefitsApplied, this, [this](const CardBenefits &benefits) {
         for (auto *block : blockRows.mid(1))
             block->pricing.applyCardBenefits(benefits);
     });
-    connect(partners, &PartnerFields::ratecodeChosen, this, [this](const QString &code) {
+    connect(partnerFields, &PartnerFields::ratecodeChosen, this, [this](const QString &code) {
         for (auto *block : blockRows.mid(1))
             block->pricing.chooseRatecode(code);
     });
     connect(&stay, &ShownStay::changed, this, [this] {
         for (auto *table : {guestFields, otherFields})
             table->showExternalChanges(*this->stay);
-        partners->updateFields();
+        partnerFields->updateFields();
         payerFields->updateVisibility();
     });
 }
@@ -219,7 +221,7 @@ void ReservationPage::setGuestType(RateGuestType::Type type)
 void ReservationPage::updatePayerFields()
 {
     guestGroup->setSelectedIndex(blockRows.first()->pricing.guestType()->type);
-    partners->updateFields();
+    partnerFields->updateFields();
     payerFields->updateVisibility();
 }
 
@@ -230,7 +232,7 @@ void ReservationPage::setPageValues()
     const auto &base = stay->masterBase;
     rsvNo->setText(base.crsNo.isEmpty() ? base.rsvNo : base.crsNo);
     updateBlockRows();
-    partners->setPageValues();
+    partnerFields->setPageValues();
     updatePayerFields();
     updateLocks();
 }
@@ -264,7 +266,7 @@ void ReservationPage::getPageValues()
 {
     for (auto *table : {guestFields, otherFields})
         table->writeTo(*stay);
-    partners->getPageValues();
+    partnerFields->getPageValues();
     for (auto *block : std::as_const(blockRows))
         block->getPageValue();
     const auto &before = stay.loadedRecord().masterBase;

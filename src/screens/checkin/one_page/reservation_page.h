@@ -29,7 +29,7 @@ public:
     void runSaveChecks(const Callback<> &allowed) override;
 
     BookerNames *const bookerNames;
-    PartnerFields *partners; // shared by all blocks
+    PartnerFields *partnerFields; // shared by all blocks
 
 Q_SIGNALS:
     void blockPriceChanged();

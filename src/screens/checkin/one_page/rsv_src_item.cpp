@@ -13,12 +13,12 @@
 RsvSrcItem::RsvSrcItem(ShownStay &stay)
     : pricing([&stay]() -> FMasterDto & { return *stay; }, Pricing::ByGuestType)
     , stay(stay)
-    , prices(stay, pricing, "resrv!ratechange")
+    , priceFields(stay, pricing, "resrv!ratechange")
     , closeButton(new QPushButton(icon("delete"), {}))
 {
     // The rate code is placed with the dates and the room type, on which it depends. The price and the other
     // fields are placed beside them.
-    const auto &fields = prices.fields();
+    const auto &fields = priceFields.fields();
     const auto isPrice = [](const FormField &field) { return field.name != "ratecode"; };
     const auto price = std::find_if(fields.begin(), fields.end(), isPrice);
     blockForm = new BlockFields(this, stay, pricing, {fields.begin(), price});
@@ -50,18 +50,18 @@ RsvSrcItem::RsvSrcItem(ShownStay &stay)
             updateFields();
         });
     connect(&pricing, &Pricing::pricedStayChanged, this, &RsvSrcItem::updateFields);
-    connect(&prices, &PriceFields::priceEdited, this, &RsvSrcItem::updateFields);
+    connect(&priceFields, &PriceFields::priceEdited, this, &RsvSrcItem::updateFields);
     connect(closeButton, &QPushButton::clicked, this, &RsvSrcItem::removalRequested);
 }
 
 void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
 {
-    pricing.loadRecord(stay.loadedRecord(), index);
+    pricing.setServerStay(stay.loadedRecord(), index);
     pricing.copyPayer(first.pricing);
     blockForm->setPageValues();
     rateFields->show(stay->rsvSrcList[index]);
-    prices.updateFields(rateFields);
-    prices.updateFields(blockForm->fieldTable);
+    priceFields.updateFields(rateFields);
+    priceFields.updateFields(blockForm->fieldTable);
     closeButton->setVisible(index > 0);
     closeButton->setEnabled(!StayFieldLocks(*stay).areAllFieldsLocked && !stay->isTaobaoface() &&
                             !pricing.isBlockAssigned());
@@ -69,8 +69,8 @@ void RsvSrcItem::showBlock(int index, const RsvSrcItem &first)
 
 void RsvSrcItem::updateFields()
 {
-    prices.updateFields(rateFields);
-    prices.updateFields(blockForm->fieldTable);
+    priceFields.updateFields(rateFields);
+    priceFields.updateFields(blockForm->fieldTable);
     stay.notifyEdited();
 }
 

@@ -36,7 +36,7 @@ private:
     void updateFields();
 
     ShownStay &stay;
-    PriceFields prices;
+    PriceFields priceFields;
     BlockFields *blockForm;
     FieldTable *rateFields;
     QPushButton *closeButton;

@@ -5,7 +5,7 @@
 #include "local/options.h"
 #include "screens/cashier/payments/payment_form.h"
 #include "screens/checkin/one_page/room_guests_editor.h"
-#include "screens/checkin/one_page/walk_in_page.h"
+#include "screens/checkin/one_page/stay_page.h"
 #include "ui/forms/layout.h"
 
 #include <QPushButton>
@@ -14,7 +14,7 @@ using namespace StaticConst;
 
 SimpleFMasterClient::SimpleFMasterClient()
     : CheckInScreen({CLIENT_SIMPLE_MASTER, false, StaticVar::masterClientData}, Pricing::ByGuestType)
-    , page(new WalkInPage(stay, pricing))
+    , page(new StayPage(stay, pricing))
 {
     guestEditor = page->guests;
     // Removes the default name, because the user would have to delete it first.
@@ -37,14 +37,14 @@ QString SimpleFMasterClient::initialStepName() const { return CLIENT_SIMPLE_MAST
 
 void SimpleFMasterClient::confirmDeposit(const Callback<> &proceed)
 {
-    stay->isNew() ? page->payment->confirm(*stay, proceed) : proceed();
+    stay->isNew() ? page->payment->validateAndConfirm(*stay, proceed) : proceed();
 }
 
 void SimpleFMasterClient::chooseOtherRoom() { page->focusRoom(); }
 
 // Takes the deposit after the check-in. If this fails, the guest is still checked in, and the deposit step opens for
 // another attempt.
-void SimpleFMasterClient::showSaved(const FMasterDto &answer, bool)
+void SimpleFMasterClient::handleSaved(const FMasterDto &answer, bool)
 {
     const auto openNextStep = [this](const QString &step, const QVariant &failedPayment = {}) {
         auto record = handoverData(step);

@@ -2,7 +2,7 @@
 
 #include "screens/checkin/steps/check_in_screen.h"
 
-class WalkInPage;
+class StayPage;
 
 // Checks in guests and edits stays on a single page. After a save, the stay is shown in the step-by-step screen.
 class SimpleFMasterClient : public CheckInScreen
@@ -17,8 +17,8 @@ protected:
     void leaveScreen() override { leaveToRoomBoard(); }
     void confirmDeposit(const Callback<> &proceed) override;
     void chooseOtherRoom() override;
-    void showSaved(const FMasterDto &answer, bool isAutomatic) override;
+    void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
-    WalkInPage *page;
+    StayPage *page;
 };

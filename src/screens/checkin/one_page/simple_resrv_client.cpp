@@ -17,7 +17,7 @@ SimpleResrvClient::SimpleResrvClient()
     // Opens the reservation in the step-by-step screen, including unsaved edits.
     connect(detail, &QPushButton::clicked, this, [this] { Views::openClient(CLIENT_RESRV, returnHistroyData()); });
     connect(page, &ReservationPage::blockPriceChanged, this, &SimpleResrvClient::markPricesUnchanged);
-    connect(page->partners, &PartnerFields::cardHolderChosen, this, &SimpleResrvClient::applyCardHolder);
+    connect(page->partnerFields, &PartnerFields::cardHolderChosen, this, &SimpleResrvClient::applyCardHolder);
     setPages({{CLIENT_SIMPLE_RESRV, "simple_r_resrvInfo", '1', page}}, {detail, printBtn, closeBtn, saveBtn});
     // Tab skips these buttons, and moves from the last field to Save.
     for (auto *button : {detail, printBtn, closeBtn})
@@ -39,7 +39,7 @@ QString SimpleResrvClient::savePermission() const
 
 void SimpleResrvClient::confirmPrices(const Callback<> &allowed) { page->runSaveChecks(allowed); }
 
-void SimpleResrvClient::showSaved(const FMasterDto &answer, bool)
+void SimpleResrvClient::handleSaved(const FMasterDto &answer, bool)
 {
     showRecord(answer);
     Views::openClient(CLIENT_RESRV, QVariant::fromValue(answer));

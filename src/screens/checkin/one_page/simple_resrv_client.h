@@ -20,7 +20,7 @@ protected:
     // is enough.
     QString savePermission() const override;
     void confirmPrices(const Callback<> &allowed) override;
-    void showSaved(const FMasterDto &answer, bool isAutomatic) override;
+    void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
     ReservationPage *page;

@@ -82,12 +82,12 @@ void fetchLatinNames(const FMasterDto &enteredStay, const Callback<FMasterDto> &
 
 // Call after a check-in with a reservation, whose stay still has the booker's data. Replaces it by the guest's data. If
 // that fails and the user doesn't try again, `saved` is called nevertheless, because the guest is already checked in.
-void saveRegisteredGuest(const FMasterDto &checkedInStay, const FMasterDto &enteredStay, const QString &booker,
-                         const Callback<FMasterDto> &saved)
+void replaceBookerWithGuest(const FMasterDto &checkedInStay, const FMasterDto &enteredStay, const QString &booker,
+                            const Callback<FMasterDto> &saved)
 {
     auto *login = UserManager::sessionContext();
     const auto retryOrGiveUp = [=](TheAlert::Button pressed) {
-        pressed == TheAlert::YES ? saveRegisteredGuest(checkedInStay, enteredStay, booker, saved)
+        pressed == TheAlert::YES ? replaceBookerWithGuest(checkedInStay, enteredStay, booker, saved)
                                  : saved(checkedInStay);
     };
     const auto offerRetry = [=](const Fault &fault) {
@@ -136,9 +136,9 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     , listStatus(new ElidedLabel)
     , detailStep(new QWidget)
     , liveG(new QWidget)
-    , rates(new QWidget)
+    , rateArea(new QWidget)
     , okBtn(new QPushButton)
-    , cancel(pushButton("cancelLabel", this, [this] { closeRequested(); }))
+    , cancel(pushButton("cancelLabel", this, [this] { handleCloseRequest(); }))
 {
     createDetailsForm();
     setPlaceholder(filterRmno, "room_no");
@@ -179,7 +179,7 @@ MasterCheckInByPolice::MasterCheckInByPolice(const QString &orgPage, const QStri
     new UnsavedChanges(detailStep, {.isModified = [this] { return isEdited || depositForm->amount() != Money(0); },
                                     .discard = [this] { showGuest(shownGuest); }});
     connect(&stay, &ShownStay::replaced, this, [this] {
-        pricing.loadRecord(stay.loadedRecord());
+        pricing.setServerStay(stay.loadedRecord());
         guestFields->show(*stay);
         rateFields->setPageValues();
     });
@@ -227,57 +227,58 @@ void MasterCheckInByPolice::createDetailsForm()
     const auto isByHour = [this] { return stay->isDayuse(); };
     const auto isByNight = [this] { return !stay->isDayuse(); };
     const auto arrivalError = [this](const QVariant &) {
-        const auto days = pricing.pricedFields().stayTime();
+        const auto days = pricing.pricedFields().stayPeriod();
         const auto error = arrivalDateError(days.arr.date());
         return error.isEmpty() ? pricing.openingHoursError(days) : error;
     };
     const auto departureError = [this](const QVariant &) {
-        const auto days = pricing.pricedFields().stayTime();
+        const auto days = pricing.pricedFields().stayPeriod();
         return days.dep < days.arr ? QStringLiteral("outhotel_no_lg_inlivetime") : departureDateError(days);
     };
     const auto durationError = [this](const QVariant &) {
-        return pricing.durationError(pricing.pricedFields().stayTime());
+        return pricing.durationError(pricing.pricedFields().stayPeriod());
     };
     guestFields = new FieldTable(
-        this, {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
-               {"masterGuest.idNo", "id_card_no", makeIdNumberLineEdit(), {.onEdited = [this] { checkIdNo(); }}},
-               {"masterBase.rmno", "room_no", roomNumberField},
-               {"masterGuest.street", "address_colon", new QLineEdit},
-               {"", "police_reserved_room", listResrv},
-               {"", "", dur},
-               {"masterBase.arr", "arriving_colon", new DateTimeField, {.check = arrivalError, .locks = {"joins"}}},
-               {"masterBase.dep",
-                "leaving_colon",
-                new DateTimeField,
-                {.check = departureError, .locks = {"joins", "line", "hour"}}},
-               {"liveDayNum",
-                "",
-                new CusNumericStepper(0, 999),
-                {.locks = {"joins", "line"}, .isShown = isByNight, .captionWidget = daysCaption}},
-               {"liveHour",
-                "",
-                new CusNumericStepper(1, 23),
-                {.check = durationError, .isShown = isByHour, .sharesCaption = true}},
-               {"masterBase.remark", "remark", new QLineEdit, {.locks = {"joins"}}},
-               {"", "police_companions", liveG}});
+        this,
+        {{"masterGuest.name", "name_colon", new QLineEdit, {.check = required("name_not_null")}},
+         {"masterGuest.idNo", "id_card_no", makeIdNumberLineEdit(), {.onEdited = [this] { checkIdNo(); }}},
+         {"masterBase.rmno", "room_no", roomNumberField},
+         {"masterGuest.street", "address_colon", new QLineEdit},
+         {"", "police_reserved_room", listResrv},
+         {"", "", dur},
+         {"masterBase.arr", "arriving_colon", new DateTimeField, {.check = arrivalError, .lockReasons = {"joins"}}},
+         {"masterBase.dep",
+          "leaving_colon",
+          new DateTimeField,
+          {.check = departureError, .lockReasons = {"joins", "line", "hour"}}},
+         {"liveDayNum",
+          "",
+          new CusNumericStepper(0, 999),
+          {.lockReasons = {"joins", "line"}, .isShown = isByNight, .captionWidget = daysCaption}},
+         {"liveHour",
+          "",
+          new CusNumericStepper(1, 23),
+          {.check = durationError, .isShown = isByHour, .isBesidePreviousField = true}},
+         {"masterBase.remark", "remark", new QLineEdit, {.lockReasons = {"joins"}}},
+         {"", "police_companions", liveG}});
     const auto guestForm = guestFields->form(3), rateForm = rateFields->rateFields->form(3);
     guestForm->measures = rateForm->measures = measures;
-    rateForm.attachTo(rates);
-    auto policy = rates->sizePolicy();
+    rateForm.attachTo(rateArea);
+    auto policy = rateArea->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
-    rates->setSizePolicy(policy);
+    rateArea->setSizePolicy(policy);
     policy.setHorizontalStretch(1); // takes the rest of its row
     liveG->setSizePolicy(policy);
     depositForm->setMinimumHeight(
         Theme::size(2 * (double(Theme::Control) + measures.verticalGap))); // a bank card needs two lines
-    const Column detailsColumn{noMargin, guestForm, rates, depositForm};
+    const Column detailsColumn{noMargin, guestForm, rateArea, depositForm};
     detailsColumn->setSpacing(0);
     detailsColumn.attachTo(detailStep);
 }
 
 void MasterCheckInByPolice::opened()
 {
-    depositForm->startPayment(PaymentForm::Deposit);
+    depositForm->resetForNewPayment(PaymentForm::Deposit);
     emptyListText = Language::text("police_asking");
     showGuestList();
     auto *policeSystem = new DeviceChannel(
@@ -288,7 +289,7 @@ void MasterCheckInByPolice::opened()
 }
 
 // The window can't be closed during a save, because it still has to post the deposit.
-void MasterCheckInByPolice::closeRequested()
+void MasterCheckInByPolice::handleCloseRequest()
 {
     if (!isCheckInRunning)
         UnsavedChanges::confirmLeave(detailStep, {this, [this] { close(false); }});
@@ -334,7 +335,7 @@ void MasterCheckInByPolice::fetchStaysOfRegisteredGuests()
                                      MivoUtil::showFaultMessage(fault);
                                  }};
     FMasterFacadeService::listMasterGuestByPolice({}, policeSystemGuests,
-                                                  {contextWhileOpen(), latestMatch(showFoundGuests)}, failed);
+                                                  {contextWhileOpen(), latestStaysRequest(showFoundGuests)}, failed);
 }
 
 void MasterCheckInByPolice::showGuestList()
@@ -452,8 +453,8 @@ void MasterCheckInByPolice::updateEnabledFields()
     detailStep->setEnabled(!isCheckInRunning && !isCheckInFinished);
     okBtn->setEnabled(!isCheckInFinished); // stays enabled during a save, in order to keep the focus
     cancel->setEnabled(!isCheckInRunning);
-    rates->setEnabled(!joinsOtherGuests);
-    rates->setVisible(!reserved); // the reservation already determines the rate
+    rateArea->setEnabled(!joinsOtherGuests);
+    rateArea->setVisible(!reserved); // the reservation already determines the rate
     depositForm->setEnabled(!joinsOtherGuests);
     dur->setEnabled(!joinsOtherGuests && !reserved);
     setCaption(daysCaption, stay->isDayuse() ? "hour_colon" : "inlive_days_colon");
@@ -468,11 +469,11 @@ void MasterCheckInByPolice::updateEnabledFields()
 void MasterCheckInByPolice::handleFieldEdited(const QByteArray &name)
 {
     auto &base = stay->masterBase;
-    const StayTime previousTime{base.arr, base.dep};
+    const StayPeriod previousTime{base.arr, base.dep};
     if (!name.isEmpty())
         guestFields->writeTo(*stay, name);
     isArrivalEdited |= name == "masterBase.arr";
-    StayTime days{base.arr, base.dep};
+    StayPeriod days{base.arr, base.dep};
     const auto defaultDepartureTime = stay.loadedRecord().masterBase.dep.time();
     if (name.isEmpty() || name == "masterBase.dep")
         selectedStayLength = {};
@@ -502,10 +503,10 @@ void MasterCheckInByPolice::setBookedByHour(bool byHour)
 {
     auto &base = stay->masterBase;
     if (byHour)
-        nightRatecode = base.ratecode;
-    pricing.chooseClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
+        ratecodeForNightStays = base.ratecode;
+    pricing.chooseStayClass(byHour ? StayClass::DAY_USE : StayClass::ORDINARY);
     if (!byHour)
-        return pricing.chooseRatecode(nightRatecode);
+        return pricing.chooseRatecode(ratecodeForNightStays);
     base.dep = base.arr.addSecs(2 * 3600);
     handleFieldEdited({});
 }
@@ -532,7 +533,7 @@ void MasterCheckInByPolice::checkIdNo()
     if (!StringUtils::isIDCardNO(stay->masterGuest.idNo))
         return;
     GuestInfoFacadeService::validateIdCardNo(
-        stay->masterGuest.idNo, {this, latestId([this, asked = *stay](const QVariantMap &holder) {
+        stay->masterGuest.idNo, {this, latestIdNoRequest([this, asked = *stay](const QVariantMap &holder) {
                                      if (asked.masterGuest.idNo != stay->masterGuest.idNo)
                                          return;
                                      MasterUtil::applySourceFacts(*stay, asked, GuestSource::IdNumber, holder, false);
@@ -562,7 +563,7 @@ void MasterCheckInByPolice::validateAndCheckIn()
         if (isRoomOccupied)
             return joinOccupiedRoom(*guest);
         const auto confirmPayment = [=, this, inputPause = TypeAhead::pauseInput(this)] {
-            depositForm->confirm(
+            depositForm->validateAndConfirm(
                 *stay, {this, [=, this] { hasReservation ? checkInReserved(*guest) : checkInWalkIn(*guest); }});
         };
         if (hasReservation)
@@ -648,7 +649,7 @@ void MasterCheckInByPolice::checkInReserved(const PoliceGuestLog &guest)
                             const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
         const auto checkIn = [=](const FMasterDto &guest) {
             const auto saveGuest = [=](const FMasterDto &checkedIn, const Callback<FMasterDto> &guestSaved) {
-                saveRegisteredGuest(checkedIn, guest, booker, guestSaved);
+                replaceBookerWithGuest(checkedIn, guest, booker, guestSaved);
             };
             StayDesk::assignRoomAndCheckIn(guest, room, booker, saveGuest, saved, failed);
         };
@@ -701,12 +702,12 @@ void MasterCheckInByPolice::startSave(StaySave *save)
 
 void MasterCheckInByPolice::finish(Num id, const QVariant &refusedPayment)
 {
-    depositForm->startPayment(PaymentForm::Deposit);
+    depositForm->resetForNewPayment(PaymentForm::Deposit);
     isEdited = false;
     setCheckInRunning(false);
     const auto openCheckedInStay = [this, id, refusedPayment] {
         close();
-        openStay(id, StayScreenChoice::Any,
+        openStay(id, StayScreenChoice::Automatic,
                  refusedPayment.isValid() ? StaticConst::MASTER_STEP4 : StaticConst::MASTER_STEP5,
                  [refusedPayment](FMasterDto &stay) { stay.value = refusedPayment; });
     };

@@ -29,7 +29,7 @@ public:
 private:
     void createDetailsForm();
     void opened() override;
-    void closeRequested() override;
+    void handleCloseRequest() override;
     void handleReply(const DeviceReply &reply);
     void showPoliceSystemFailure(const QString &reason);
     void fetchStaysOfRegisteredGuests();
@@ -65,11 +65,12 @@ private:
     RegisteredGuests::Guests companions;      // other registered guests for the same room as the shown guest
     QList<QCheckBox *> companionBoxes;
     QString emptyListText; // explains why the list is empty
-    QString nightRatecode; // the rate code for nights, restored when the user switches back from a stay by the hour
+    QString
+        ratecodeForNightStays; // the rate code for nights, restored when the user switches back from a stay by the hour
     std::optional<PoliceGuestLog> shownGuest;
     bool isEdited = false, isArrivalEdited = false;
     SelectedStayLength selectedStayLength;
-    StaleReplyFilter latestMatch, latestId;
+    StaleReplyFilter latestStaysRequest, latestIdNoRequest;
     bool isCheckInRunning = false;
 
     QLineEdit *filterRmno;
@@ -80,6 +81,6 @@ private:
     RateFields *rateFields;
     PaymentForm *depositForm;
     ElidedLabel *daysCaption, *listStatus;
-    QWidget *detailStep, *liveG, *rates;
+    QWidget *detailStep, *liveG, *rateArea;
     QPushButton *okBtn, *cancel;
 };

@@ -43,7 +43,7 @@ namespace {
 
 constexpr QLatin1String GuestStep("ms2"), DepositStep("ms4");
 
-QList<SummaryLine> guestLines()
+QList<SummaryLine> guestSummaryLines()
 {
     return {{"name_colon", [](const FMasterDto &stay) { return stay.masterGuest.name; }},
             {"id_card_no", [](const FMasterDto &stay) { return stay.masterGuest.idNo; }},
@@ -52,7 +52,7 @@ QList<SummaryLine> guestLines()
             {"vip_no_colon", [](const FMasterDto &stay) { return stay.masterBase.memberNo; }}};
 }
 
-bool hasGuests(const ResrvListDto &room)
+bool hasCheckedInGuests(const ResrvListDto &room)
 {
     return room.sta == StaySta::IN_HOUSE && !room.name.isEmpty() && room.name != StaticConst::NoName;
 }
@@ -171,7 +171,7 @@ MasterQuickClient::MasterQuickClient()
         if (row.isValid())
             switchToRoom(int(dgDetail->rows().indexOf(row)));
     });
-    connect(dgDetail, &Grid::picked, this, [this] { steps->focusStep(Qt::TabFocusReason); });
+    connect(dgDetail, &Grid::picked, this, [this] { steps->restoreStepFocus(Qt::TabFocusReason); });
     DoubleClickFilter::allowRepeatedClicks(preBtn);
     DoubleClickFilter::allowRepeatedClicks(nextBtn);
     connect(preBtn, &QPushButton::clicked, this, [this] { switchToRoom(shownRoomIndex() - 1); });
@@ -198,18 +198,18 @@ MasterQuickClient::MasterQuickClient()
     for (const auto &[key, step] : {std::pair{Qt::Key_2, GuestStep}, {Qt::Key_4, DepositStep}})
         bindShortcut(this, Qt::ALT | key, [this, step = step] { steps->goToStep(step); });
     bindShortcut(this, Qt::ALT | Qt::Key_A,
-                 [this] { steps->runInStep(GuestStep, [this] { guestStep->submitAndAddGuest(); }); });
+                 [this] { steps->showStepAndRun(GuestStep, [this] { guestStep->submitAndAddGuest(); }); });
     connect(steps, &StepContainer::stepSelected, this, [this](const QString &name) {
         for (auto *widget : std::initializer_list<QWidget *>{okBtn, cxlBtn, guestStep->scanmodeBtnBar})
             widget->setVisible(name == GuestStep);
         setDefaultButton(name == GuestStep ? okBtn : nullptr);
         showTitle();
         if (name == DepositStep)
-            offerReservationDeposit();
+            offerReservationDepositTransfer();
     });
     // After a scan, focuses Save, so that Enter saves the guest. The next document can be scanned without a
     // focused field.
-    connect(guestStep, &MasterQuickClieckStepContainer2::guestNamedByDocument, okBtn, [this] { okBtn->setFocus(); });
+    connect(guestStep, &MasterQuickClieckStepContainer2::nameTakenFromDocument, okBtn, [this] { okBtn->setFocus(); });
     connect(&shownRoomStay, &ShownStay::mergeRequested, this, [this](const FMasterDto &current, Prefer preference) {
         shownRoomStay.replaceRecord(
             StayDesk::mergeUserEdits(current, *shownRoomStay, shownRoomStay.loadedRecord(), preference), current);
@@ -227,7 +227,7 @@ MasterQuickClient::MasterQuickClient()
     });
     connect(&shownGuest, &ShownStay::replaced, depositStep, &AdvanceReceipt::setPageValues);
     connect(&shownGuest, &ShownStay::folioChanged, this, &MasterQuickClient::reloadRoomList);
-    connect(&shownGuest, &ShownStay::messageRequested, notice, &QLabel::setText);
+    connect(&shownGuest, &ShownStay::statusTextRequested, notice, &QLabel::setText);
     steps->setSelected(GuestStep);
     shownRoomStay.replaceRecord({});
 }
@@ -237,7 +237,7 @@ void MasterQuickClient::createSummaries()
 {
     const std::tuple<QLatin1String, const char *, StaySummary *, int> stepSummaries[] = {
         {QLatin1String("ms1"), "live_info_1", createRoomSummary(shownGuest, true), 205},
-        {GuestStep, "live_user_info_2", new StayFieldSummary(shownGuest, guestLines()), 223},
+        {GuestStep, "live_user_info_2", new StayFieldSummary(shownGuest, guestSummaryLines()), 223},
         {QLatin1String("ms3"), "market_sale_3", createRateSummary(shownGuest, true), 175},
         {DepositStep, "advance_info_4", new StepReciveMoney(shownGuest, true), 220},
         {QLatin1String("ms5"), "other_info_5", new GuestNotes(shownGuest), 133}};
@@ -263,9 +263,9 @@ void MasterQuickClient::dealWithData(const QVariant &data)
         return;
     guestStep->multiRoomBookers = multiRoomBookers(resrvDetailList);
     stayIdToReturnTo = {};
-    previousStays = {};
+    shownStaysByRoom = {};
     shownRoomStay.replaceRecord({});
-    depositReservationId = {};
+    reservationIdWithDeposit = {};
 }
 
 QVariant MasterQuickClient::returnHistroyData() { return QVariant::fromValue(resrvDetailList); }
@@ -297,9 +297,10 @@ void MasterQuickClient::reloadRoomList()
     QStringList ids;
     for (const auto &line : std::as_const(resrvDetailList))
         ids << line.id.toString();
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     FMasterFacadeService::listDetailResrvListDtoForMasterQuick(
-        {}, ids, {contextWhileOpen(), latestLines([this](const QList<ResrvListDto> &lines) { showRoomList(lines); })});
+        {}, ids,
+        {contextWhileOpen(), latestRoomListRequest([this](const QList<ResrvListDto> &lines) { showRoomList(lines); })});
 }
 
 void MasterQuickClient::showRoomList(const QList<ResrvListDto> &lines)
@@ -326,7 +327,8 @@ int MasterQuickClient::roomIndexOfStay(Num stay) const
 
 int MasterQuickClient::nextRoomToCheckIn(int firstIndex) const
 {
-    const auto nextRoom = std::find_if_not(resrvDetailList.begin() + firstIndex, resrvDetailList.end(), hasGuests);
+    const auto nextRoom =
+        std::find_if_not(resrvDetailList.begin() + firstIndex, resrvDetailList.end(), hasCheckedInGuests);
     return int(nextRoom - resrvDetailList.begin());
 }
 
@@ -354,17 +356,18 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
         const auto matchesWithoutDocument = [&](Guest guest) { return guest.idNo.isEmpty() && matches(guest); };
         QList<Num> rooms;
         for (const auto &line : std::as_const(resrvDetailList)) {
-            FMasterDto reservedStay;
-            reservedStay.masterGuest.name = line.name;
+            FMasterDto stayWithNameOnly;
+            stayWithNameOnly.masterGuest.name = line.name;
             if (line.sta == sta &&
-                hasGuestMatching(sta == StaySta::RESERVED ? reservedStay : previousStays.value(line.rmno),
+                hasGuestMatching(sta == StaySta::RESERVED ? stayWithNameOnly : shownStaysByRoom.value(line.rmno),
                                  matchesWithoutDocument))
                 rooms << line.id;
         }
         return rooms;
     };
     const bool isInShownRoom = hasGuestMatching(*shownRoomStay, hasSameName);
-    const bool isAwaitingGuests = !shownRoomStay.isChanged() && !hasGuests(resrvDetailList.value(shownRoomIndex()));
+    const bool isAwaitingGuests =
+        !shownRoomStay.isChanged() && !hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()));
     if (hasGuestMatching(*shownRoomStay, hasSameIdNo) || (isInShownRoom && !isAwaitingGuests))
         return {};
     // First looks for a guest who was already checked in. Such a guest may scan the document only after the save,
@@ -391,7 +394,7 @@ std::function<void()> MasterQuickClient::findRoomSwitch(const ScannedGuest &docu
                               stayIdToReturnTo = shownRoomStay->masterBase.id;
                           inputPause = std::exchange(*inputPauseForSwitch, nullptr);
                           loadRoom(roomIndexOfStay(id),
-                                   {contextWhileOpen(), [this, document] { guestStep->readDocument(document); }});
+                                   {contextWhileOpen(), [this, document] { guestStep->assignDocument(document); }});
                       }});
     };
 }
@@ -401,13 +404,14 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
     const auto room = resrvDetailList.value(roomIndex);
     if (!(room.id > 0))
         return inputPause.reset();
-    StayDesk::load(room.id, false, {contextWhileOpen(), latest([this, proceed](const std::optional<FMasterDto> &stay) {
-                                        const auto inputPauseForLoad = std::exchange(inputPause, nullptr);
-                                        if (!stay)
-                                            return void(TheAlert::show(Language::text("data_error")));
-                                        showStay(*stay);
-                                        proceed();
-                                    })},
+    StayDesk::load(room.id, false,
+                   {contextWhileOpen(), latestRequest([this, proceed](const std::optional<FMasterDto> &stay) {
+                        const auto inputPauseForLoad = std::exchange(inputPause, nullptr);
+                        if (!stay)
+                            return void(TheAlert::show(Language::text("data_error")));
+                        showStay(*stay);
+                        proceed();
+                    })},
                    {contextWhileOpen(), [this](const Fault &fault) {
                         inputPause.reset();
                         MivoUtil::showFaultMessage(fault);
@@ -416,15 +420,15 @@ void MasterQuickClient::loadRoom(int roomIndex, const Callback<> &proceed)
 
 void MasterQuickClient::showStay(const FMasterDto &stay)
 {
-    previousStays[shownRoomStay->masterBase.rmno] = shownRoomStay.loadedRecord();
+    shownStaysByRoom[shownRoomStay->masterBase.rmno] = shownRoomStay.loadedRecord();
     shownRoomStay.replaceRecord(stay);
     showRoomList(resrvDetailList);
-    if (!hasGuests(resrvDetailList.value(shownRoomIndex()))) // no guest has arrived who could pay
+    if (!hasCheckedInGuests(resrvDetailList.value(shownRoomIndex()))) // no guest has arrived who could pay
         steps->setSelected(GuestStep);
     if (steps->selectedStepName() == GuestStep) {
         guestStep->focusNameField();
     } else {
-        steps->focusStep(Qt::TabFocusReason);
+        steps->restoreStepFocus(Qt::TabFocusReason);
         TypeAhead::protectPaymentForm(depositStep); // earlier keys were meant for the previous room
     }
 }
@@ -489,7 +493,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
     const auto inputPauseForSave = TypeAhead::pauseInput(this);
     activeSave = inputPauseForSave;
     guestStep->runSaveChecks(
-        {contextWhileOpen(), latestConfirmation([this, then, isConfirmed, inputPauseForSave] {
+        {contextWhileOpen(), latestSaveCheck([this, then, isConfirmed, inputPauseForSave] {
              guestStep->getPageValues();
              if (!shownRoomStay.isChanged() && shownRoomStay->masterBase.sta != StaySta::RESERVED) {
                  guestStep->focusNameField();
@@ -507,7 +511,7 @@ void MasterQuickClient::save(const std::function<void()> &then, bool isConfirmed
                  isStillBooker && (shownRoomStay->masterGuest.idNo.isEmpty() || guestStep->isMainGuestReplaceable());
              // Starts again, because another document may have been scanned.
              const auto saveConfirmed = [this, then, inputPauseForSave] {
-                 guestStep->keepNamedGuests();
+                 guestStep->requireReplacementConfirmation();
                  save(then, true);
              };
              if (lacksDocument && !isConfirmed)
@@ -525,7 +529,7 @@ void MasterQuickClient::confirmAndSend(const std::function<void()> &then)
     const auto inputPauseForSave = std::exchange(inputPause, nullptr); // released if this room isn't saved
     if (const auto refusalReason = earlyCheckInRefusalReason(shownRoomStay.loadedRecord()); !refusalReason.isEmpty())
         return void(TheAlert::show(Language::text(refusalReason)));
-    const Callback<> proceed{contextWhileOpen(), latestConfirmation([this, then, inputPauseForSave] {
+    const Callback<> proceed{contextWhileOpen(), latestSaveCheck([this, then, inputPauseForSave] {
                                  inputPause = inputPauseForSave;
                                  sendConfirmed(then);
                              })};
@@ -592,7 +596,7 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
                     resrvDetailList[index].name = answer.masterGuest.name;
                 }
                 if (isReserved)
-                    depositReservationId = answer.masterBase.rsvId;
+                    reservationIdWithDeposit = answer.masterBase.rsvId;
                 shownRoomStay.replaceRecord(answer);
                 notice->setText(
                     LanguageUtil::getMessage(Language::text("stay_checked_in"), shownRoomStay->displayName()));
@@ -609,7 +613,7 @@ void MasterQuickClient::setSaving(bool isOn)
     // press.
     for (auto *button : {okBtn, cxlBtn}) {
         if (isOn && button->hasFocus())
-            steps->focusStep(Qt::PopupFocusReason);
+            steps->restoreStepFocus(Qt::PopupFocusReason);
         setLocked(button, "saving", isOn);
     }
 }
@@ -622,22 +626,22 @@ void MasterQuickClient::showNextRoom()
     if (areAllCheckedIn)
         steps->setSelected(DepositStep);
     // Deposits start with the first room whose guests have arrived.
-    const auto firstArrivedRoom = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), hasGuests);
+    const auto firstArrivedRoom = std::find_if(resrvDetailList.cbegin(), resrvDetailList.cend(), hasCheckedInGuests);
     loadRoom(areAllCheckedIn ? int(firstArrivedRoom - resrvDetailList.cbegin()) : nextIndex);
     reloadRoomList();
 }
 
 void MasterQuickClient::discardEdits()
 {
-    latestConfirmation.discardPending();
+    latestSaveCheck.discardPending();
     shownRoomStay.replaceRecord(shownRoomStay.loadedRecord());
     steps->setSelected(DepositStep);
     reloadRoomList();
 }
 
-void MasterQuickClient::offerReservationDeposit()
+void MasterQuickClient::offerReservationDepositTransfer()
 {
-    if (const auto id = std::exchange(depositReservationId, {}); id > 0)
+    if (const auto id = std::exchange(reservationIdWithDeposit, {}); id > 0)
         StayDesk::load(id, false,
                        {contextWhileOpen(),
                         [this](const std::optional<FMasterDto> &current) {
@@ -655,6 +659,6 @@ void MasterQuickClient::openShownStay()
     if (id > 0)
         confirmLeave({contextWhileOpen(), [this, id] {
                           container()->pop();
-                          openStay(id, StayScreenChoice::InHouse);
+                          openStay(id, StayScreenChoice::CheckIn);
                       }});
 }

@@ -60,19 +60,19 @@ private:
     void showNextRoom();
     // Discards unsaved edits.
     void discardEdits();
-    void offerReservationDeposit();
+    void offerReservationDepositTransfer();
     void openShownStay();
 
     QList<ResrvListDto> resrvDetailList;
     ShownStay shownRoomStay, shownGuest;
-    StaleReplyFilter latest, latestLines, latestConfirmation;
+    StaleReplyFilter latestRequest, latestRoomListRequest, latestSaveCheck;
     std::shared_ptr<void> inputPause; // delays key presses and scanned documents until the next room is shown
     std::weak_ptr<void> activeSave;   // alive while the current room is being saved
     // The reservation whose deposit may be transferred to the rooms that were checked in.
-    Num depositReservationId;
+    Num reservationIdWithDeposit;
     Num stayIdToReturnTo; // the room that was shown before a scanned document switched to another one
     // The stays that were shown before, by room number.
-    QHash<QString, FMasterDto> previousStays;
+    QHash<QString, FMasterDto> shownStaysByRoom;
 
     Grid *dgDetail;
     QLabel *title, *notice;

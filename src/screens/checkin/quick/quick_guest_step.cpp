@@ -14,7 +14,8 @@
 MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay)
     : MasterStepContainer2(
           stay,
-          {.findRoomSwitch = [this](const ScannedGuest &document, const QString &stayAtScan) -> std::function<void()> {
+          {.makeRoomSwitcher = [this](const ScannedGuest &document,
+                                      const QString &stayAtScan) -> std::function<void()> {
                if (scanmodeBtnBar->selectedIndex() == Continuous)
                    return [] {}; // does nothing, because the user selects the document from a list
                return findRoomSwitch(document, stayAtScan);
@@ -44,12 +45,12 @@ MasterQuickClieckStepContainer2::MasterQuickClieckStepContainer2(ShownStay &stay
     });
     connect(warnBtn, &QPushButton::clicked, this, [this] {
         if (scanmodeBtnBar->selectedIndex() == SingleRoom)
-            Q_EMIT guestNamedByDocument();
+            Q_EMIT nameTakenFromDocument();
         else
             focusNameField(); // the drop-down list of this field offers the documents
     });
     scanmodeBtnBar->setSelectedIndex(SingleRoom);
-    connect(guests, &RoomGuests::guestScanned, this, &MasterQuickClieckStepContainer2::guestNamedByDocument);
+    connect(guests, &RoomGuests::guestScanned, this, &MasterQuickClieckStepContainer2::nameTakenFromDocument);
 }
 
 void MasterQuickClieckStepContainer2::opened()
@@ -65,7 +66,7 @@ void MasterQuickClieckStepContainer2::focusNameField()
     focusIgnoringEnter(nameinput->textInput); // a second Enter may still be meant for the previous room
 }
 
-void MasterQuickClieckStepContainer2::readDocument(const ScannedGuest &document) { guests->readDocument(document); }
+void MasterQuickClieckStepContainer2::assignDocument(const ScannedGuest &document) { guests->assignDocument(document); }
 
 bool MasterQuickClieckStepContainer2::isMainGuestReplaceable() const { return guests->isReplaceable(0); }
 

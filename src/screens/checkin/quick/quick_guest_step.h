@@ -17,11 +17,11 @@ public:
     // a name.
     QStringList multiRoomBookers;
     bool isMainGuestReplaceable() const;
-    void keepNamedGuests() { guests->keepNamedGuests(); }
+    void requireReplacementConfirmation() { guests->requireReplacementConfirmation(); }
     // Finds the room that a document belongs to. Returns a function that switches to it, or null if it is already
     // shown.
     std::function<std::function<void()>(const ScannedGuest &document, const QString &stayAtScan)> findRoomSwitch;
-    void readDocument(const ScannedGuest &document);
+    void assignDocument(const ScannedGuest &document);
     void runWhenScansDone(const Callback<> &proceed) { guests->runWhenScansDone(proceed); }
     // Whether a save is running. Documents that are scanned meanwhile belong to the next room.
     std::function<bool()> isSaving;
@@ -33,7 +33,7 @@ public:
 Q_SIGNALS:
     // The guest's name comes from a document that was scanned or is about to be, so the user doesn't have to type
     // it.
-    void guestNamedByDocument();
+    void nameTakenFromDocument();
 
 private:
     enum ScanMode { Continuous, SingleRoom };

@@ -37,7 +37,7 @@ CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMod
                  [this] { printBtn->click(); }); // shows a message if there is nothing to print yet
     // Pricing has to load the record before the form shows it.
     connect(&stay, &ShownStay::replaced, this, [this] {
-        pricing.loadRecord(stay.loadedRecord());
+        pricing.setServerStay(stay.loadedRecord());
         quotedStay.reset();
     });
     connect(&stay, &ShownStay::roomSelected, this, [this] { isAutoSaveEnabled = true; });
@@ -46,11 +46,11 @@ CheckInScreen::CheckInScreen(const ScreenType &kind, Pricing::InputMode inputMod
     // An accompanying guest's card doesn't change the rate.
     connect(&stay, &ShownStay::memberAssigned, this, [this](const VipGuestInfoDto &member, bool isSelf) {
         getStepValues();
-        if (!stay->isCoGuest())
+        if (!stay->isSharer())
             pricing.applyMember(member, isSelf);
     });
     connect(&stay, &ShownStay::memberRemoved, this, [this] {
-        if (!stay->isCoGuest())
+        if (!stay->isSharer())
             pricing.removeMember();
     });
 }
@@ -217,7 +217,7 @@ void CheckInScreen::confirmAddedNights(const Callback<> &proceed)
             if (editedStay.masterBase.dep.date() <= occupiedUntil.date())
                 return proceed();
             auto extendedStay = editedStay;
-            if (current.isCoGuest())
+            if (current.isSharer())
                 extendedStay.masterBase.realRate = room.masterBase.realRate;
             (new StayLiveView(current, extendedStay, occupiedUntil))->open(nullptr, {saveContext, applyExtension});
         };
@@ -265,7 +265,7 @@ void CheckInScreen::sendStay()
         if (!isShown())
             return;
         setSaving(false);
-        showSaved(answer, isAutomatic);
+        handleSaved(answer, isAutomatic);
         std::exchange(afterSave, {})();
     });
     save->followUp.onServerChange = {this,

@@ -25,7 +25,7 @@ protected:
     virtual void confirmDeposit(const Callback<> &proceed) { proceed(); }
     // Called if the room isn't clean or is occupied. Lets the user choose another one.
     virtual void chooseOtherRoom() = 0;
-    virtual void showSaved(const FMasterDto &answer, bool isAutomatic) = 0;
+    virtual void handleSaved(const FMasterDto &answer, bool isAutomatic) = 0;
 
     GuestEditor *guestEditor = nullptr;
     Pricing pricing;

@@ -86,11 +86,11 @@ MasterStepContainer2::MasterStepContainer2(ShownStay &stay, RoomGuests::Options 
     connect(warnBtn, &DocumentScanner::documentsFound, this, &MasterStepContainer2::showFoundDocuments);
     connect(memReadCard, &QPushButton::clicked, this, [this] {
         getPageValues();
-        cardGuest = editedGuest();
+        guestDuringCardRead = editedGuest();
         memReadCard->saveHold = guests->holdSave();
     });
     connect(memReadCard, &MemberCardReader::cardRead, this,
-            [this](const MemberWithCardDto &card) { guests->applyCard(cardGuest, card); });
+            [this](const MemberWithCardDto &card) { guests->applyCard(guestDuringCardRead, card); });
 
     connect(guests, &RoomGuests::changed, this, [this](int index) {
         if (index == shownGuestIndex)
@@ -307,7 +307,7 @@ void MasterStepContainer2::openMemberCard()
     const auto snapshot = editedGuest();
     if (!snapshot.masterBase.memberNo.isEmpty())
         return void(ListMemberQueryWnd::open(snapshot.masterBase.memberNo, {}, "list"));
-    registerMember(
+    openMemberRegistration(
         snapshot.masterGuest, snapshot.masterBase.salesman,
         {this,
          [this, snapshot](const QString &cardNo) {

@@ -79,6 +79,6 @@ private:
 
     QPointer<QObject> screen, earlyScanContext;
     Num shownStayId;
-    FMasterDto cardGuest;        // the guest whose card is being read
-    QVariantList foundDocuments; // offered while the name field is empty
+    FMasterDto guestDuringCardRead; // the guest whose card is being read
+    QVariantList foundDocuments;    // offered while the name field is empty
 };

@@ -44,7 +44,7 @@ FMasterClient::FMasterClient()
               {StaticConst::MASTER_STEP2, "live_user_info_2", '2', guestStep, createGuestSummary(stay)},
               {StaticConst::MASTER_STEP3, "market_sale_3", '3', rateStep, createRateSummary(stay)},
               {StaticConst::MASTER_STEP4, "advance_info_4", '4', new AdvanceReceipt(stay), depositSummary},
-              {StaticConst::MASTER_STEP5, "stay_actions_5", '5', actionStep, createOtherSummary(stay)},
+              {StaticConst::MASTER_STEP5, "stay_actions_5", '5', actionStep, createActionsSummary(stay)},
               {StaticConst::MASTER_STEP6, "account_info_6", '6', folioStep}},
              {policeCheckin, detailButton, printBtn, closeBtn, saveBtn});
     connect(rateStep, &MasterStepContainer3::completed, this, [this] {
@@ -56,13 +56,14 @@ FMasterClient::FMasterClient()
             saveBtn->setFocus(Qt::TabFocusReason);
     });
     bindShortcut(this, Qt::ALT | Qt::Key_A, [this] {
-        steps->runInStep(StaticConst::MASTER_STEP2,
-                         [this] { guestStep->submitAndAddGuest(); }); // a new stay needs its room first
+        steps->showStepAndRun(StaticConst::MASTER_STEP2,
+                              [this] { guestStep->submitAndAddGuest(); }); // a new stay needs its room first
     });
-    bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->runInStep(StaticConst::MASTER_STEP6); });
+    bindShortcut(this, Qt::ALT | Qt::Key_B, [this] { steps->showStepAndRun(StaticConst::MASTER_STEP6); });
     const auto runAction = [this, actionStep](const char *action) {
         // A new stay has no actions yet.
-        steps->runInStep(StaticConst::MASTER_STEP5, [=] { actionStep->actions->run(QString::fromLatin1(action)); });
+        steps->showStepAndRun(StaticConst::MASTER_STEP5,
+                              [=] { actionStep->actions->run(QString::fromLatin1(action)); });
     };
     for (const auto &[key, action] : {std::pair{Qt::Key_I, "in_live"},
                                       {Qt::Key_L, "join_house"},
@@ -72,8 +73,8 @@ FMasterClient::FMasterClient()
         bindShortcut(this, Qt::ALT | key, [runAction, action = action] { runAction(action); });
     connect(&stay, &ShownStay::roomLinkingRequested, this, [runAction] { runAction("join_house"); });
     bindShortcut(this, Qt::ALT | Qt::Key_E, [this, folioStep] {
-        steps->runInStep(StaticConst::MASTER_STEP6,
-                         [folioStep] { folioStep->postCharge(); }); // a new stay has no folio yet
+        steps->showStepAndRun(StaticConst::MASTER_STEP6,
+                              [folioStep] { folioStep->postCharge(); }); // a new stay has no folio yet
     });
 }
 
@@ -92,7 +93,7 @@ QString FMasterClient::initialStepName() const
 
 void FMasterClient::chooseOtherRoom() { steps->setSelected(StaticConst::MASTER_STEP1); }
 
-void FMasterClient::showSaved(const FMasterDto &answer, bool isAutomatic)
+void FMasterClient::handleSaved(const FMasterDto &answer, bool isAutomatic)
 {
     const bool wasNew = stay->isNew();
     const bool isDepositNewlyRequired = StayMark::requiresDeposit(answer.masterBase.extraFlag) &&

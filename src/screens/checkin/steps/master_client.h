@@ -18,7 +18,7 @@ public:
 protected:
     QString initialStepName() const override;
     void chooseOtherRoom() override;
-    void showSaved(const FMasterDto &answer, bool isAutomatic) override;
+    void handleSaved(const FMasterDto &answer, bool isAutomatic) override;
 
 private:
     MasterStepContainer2 *guestStep;

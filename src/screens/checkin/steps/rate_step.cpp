@@ -39,7 +39,7 @@ bool MasterStepContainer3::validate()
 
 bool MasterStepContainer3::isAwaitingReply() const { return pricing.isRatecodePending(); }
 
-bool MasterStepContainer3::canLeave()
+bool MasterStepContainer3::validateBeforeLeaving()
 {
     getPageValues();
     if (!validate())

@@ -17,7 +17,7 @@ public:
     void setPageValues() override;
     void getPageValues() override;
     bool validate() override;
-    bool canLeave() override;
+    bool validateBeforeLeaving() override;
     bool isAwaitingReply() const override;
     // Checks whether the user may grant this price. This may need a request to the server.
     void runSaveChecks(const Callback<> &allowed) override;

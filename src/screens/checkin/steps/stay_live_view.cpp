@@ -45,7 +45,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     , firstNight(std::max(occupiedUntil, edited.masterBase.arr))
     , priceInput(new NumericTextinput({.isNonNegative = true}))
     , newDep(new CDateInput)
-    , priceRule(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
+    , priceRuleButtons(new ButtonBar({"stay_longer_one_rate", "stay_longer_code_rates"}))
     , totalPriceLabel(new QLabel)
 {
     const auto &base = stored.masterBase;
@@ -53,7 +53,7 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
     setLocked(priceInput, "right", UserManager::checkAuth("recept!chgrate") != u"1");
     newDep->setSelectedDate(edited.masterBase.dep);
     newDep->setSelectableRange({firstNight.date(), {}});
-    priceRule->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
+    priceRuleButtons->setSelectedIndex(optionValue("walkin", "stay_rate_rule") == u"1");
     setStyleClass(totalPriceLabel, "title");
 
     const auto dateFormat = DateUtils::dateformat + ' ' + DateUtils::hmformat;
@@ -61,15 +61,15 @@ StayLiveView::StayLiveView(const FMasterDto &stored, const FMasterDto &edited, c
                 "arriving_colon", createLabel(DateUtils::format(base.arr, dateFormat)), "leaving_colon",
                 createLabel(DateUtils::format(base.dep, dateFormat)), br, "name_colon",
                 createLabel(joinedGuestNames(edited)), br, "stay_longer_until", newDep, "stay_longer_rate", priceInput},
-           Row{priceRule, pushButton("daily_roomrate", this, [this] { openNightPrices(); }), stretch}, totalPriceLabel,
-           okCancel([this] { confirmExtension(); })}
+           Row{priceRuleButtons, pushButton("daily_roomrate", this, [this] { openNightPrices(); }), stretch},
+           totalPriceLabel, okCancel([this] { confirmExtension(); })}
         .attachTo(content());
     connect(newDep, &CDateInput::changed, this, [this] {
         ratePrices.reset();
         updateTotalPrice();
     });
     connect(priceInput, &NumericTextinput::valueChanged, this, &StayLiveView::updateTotalPrice);
-    connect(priceRule, &ButtonBar::changed, this, &StayLiveView::updateTotalPrice);
+    connect(priceRuleButtons, &ButtonBar::changed, this, &StayLiveView::updateTotalPrice);
     updateTotalPrice();
 }
 
@@ -89,14 +89,14 @@ void StayLiveView::keyPressEvent(QKeyEvent *event)
 }
 
 // Tells the user that nothing was saved, because the form still shows the new dates.
-void StayLiveView::closeRequested()
+void StayLiveView::handleCloseRequest()
 {
-    ResultPanel::closeRequested();
+    ResultPanel::handleCloseRequest();
     showNotSavedToast();
 }
 
 // Rate codes have no prices for hours.
-bool StayLiveView::usesRateCode() const { return priceRule->selectedIndex() == 1 && !storedStay.isDayuse(); }
+bool StayLiveView::usesRateCode() const { return priceRuleButtons->selectedIndex() == 1 && !storedStay.isDayuse(); }
 
 QList<RsvRate> StayLiveView::pricedNights() const
 {

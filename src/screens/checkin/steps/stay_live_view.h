@@ -30,7 +30,7 @@ public:
 protected:
     void setInitialFocus() override;
     void keyPressEvent(QKeyEvent *event) override;
-    void closeRequested() override;
+    void handleCloseRequest() override;
 
 private:
     bool usesRateCode() const;
@@ -47,7 +47,7 @@ private:
     const QDateTime firstNight;
     NumericTextinput *priceInput;
     CDateInput *newDep;
-    ButtonBar *priceRule;
+    ButtonBar *priceRuleButtons;
     QLabel *totalPriceLabel;
     std::optional<QList<CodeRatecodeDetail>> ratePrices; // for the nights up to the selected departure
     StaleReplyFilter latestPriceRequest;

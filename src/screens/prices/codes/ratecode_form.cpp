@@ -67,11 +67,11 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
     auto *sourceInput = new CodeBaseInput(StaticConst::SRC);
     auto *haltBox = new CheckBoxX("stop_use");
     const QList<FormField> fields{
-        {"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
+        {"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}},
         {"category", "rates_category", categoryInput,
          FieldRules{.check = required("input_type"),
                     .unknownCodeError = "input_type",
-                    .locks = {"saved"},
+                    .lockReasons = {"saved"},
                     .onEdited = [marketInput] { marketInput->invalidateSuggestDatas(); }}},
         {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
         {"descriptEn", "descript_en", new QLineEdit, FieldRules{.check = required("input_descript"), .wide = true}},
@@ -82,7 +82,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
         {"dateBegin", "begin_date", new DateField},
         {"dateEnd", "end_date", new DateField, FieldRules{.rangeBegin = {"dateBegin", "eff_ju_invalid"}}},
         {"listOrder", "rates_order", createListOrderField()},
-        {"isHalt", nullptr, haltBox, FieldRules{.locks = {"waits"}}},
+        {"isHalt", nullptr, haltBox, FieldRules{.lockReasons = {"waits"}}},
         {"isNego", nullptr, new CheckBoxX("rates_negotiated")},
         {"isDayuse", nullptr, new CheckBoxX("hourroom")},
     };
@@ -125,8 +125,8 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
                           RatecodeFacadeService::updateControllerCodeRateCode(ratecode, 1, done);
                       }},
              },
-         .stored = ratecodeRecordStore,
-         .showStored =
+         .store = ratecodeRecordStore,
+         .showSavedRecord =
              [this] {
                  const bool closesViewOnCancel = closesOnCancel;
                  showSelectedRatecode();
@@ -135,7 +135,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
              }});
     connect(definitionForm, &ActionList::statesUpdated, this, &RatecodeForm::updateLocksAndNotes);
     connect(definitionForm, &ActionList::done, this, [this] {
-        if (definitionForm->isEdited()) {
+        if (definitionForm->isEditing()) {
             closesOnCancel = true; // Cancel then reloads the prices
             return Q_EMIT saveOutcomeUnknown();
         }
@@ -144,7 +144,7 @@ RatecodeForm::RatecodeForm(RateSelection &selection)
         Q_EMIT pricesSaved();
     });
     connect(&selection, &RateSelection::changed, this, [this] {
-        if (openFlag() && !definitionForm->isEdited())
+        if (openFlag() && !definitionForm->isEditing())
             showSelectedRatecode();
     });
     Column{noMargin, {definitionForm->page(), 1}, Row{noMargin, isX, groupNote, stretch}}.attachTo(this);
@@ -179,7 +179,7 @@ void RatecodeForm::updateLocksAndNotes()
     const auto &ratecode = definitionForm->shownRecord();
     definitionForm->fields->lock("waits", ratecode.isHalt == u'X');
     isX->setVisible(ratecode.isHalt == u'X');
-    groupNote->setVisible(!definitionForm->isEdited());
+    groupNote->setVisible(!definitionForm->isEditing());
     static_cast<DateField *>(definitionForm->fields->control("dateEnd"))->selectableRange.rangeEnd =
         QDate::currentDate().addDays(rateCodeMaxDay);
 }
@@ -191,11 +191,11 @@ void RatecodeForm::checkGroupRatecode()
     groupNote->clear();
     definitionForm->refresh();
     if (!rateSelection.ratecode())
-        return latestGroupRatecode.discardPending();
+        return latestGroupRatecodeRequest.discardPending();
     const LookupScope lookupScope(this);
     RatecodeFacadeService::findCodeRatecode(
         rateSelection.ratecode()->code, {UserManager::getHotelGroupId(), 0},
-        {this, latestGroupRatecode([this](const std::optional<CodeRatecode> &found) {
+        {this, latestGroupRatecodeRequest([this](const std::optional<CodeRatecode> &found) {
              existsInHotelGroup = found && !found->isNew();
              if (existsInHotelGroup)
                  setText(groupNote,

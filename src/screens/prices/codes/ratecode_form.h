@@ -28,7 +28,7 @@ private:
     const int rateCodeMaxDay; // how many days from today a rate code may end at the latest
     bool closesOnCancel = false;
     bool existsInHotelGroup = false; // the hotel group has a rate code of this name
-    StaleReplyFilter latestGroupRatecode;
+    StaleReplyFilter latestGroupRatecodeRequest;
 
     RecordForm<CodeRatecode> *definitionForm;
     QLabel *isX, *groupNote;

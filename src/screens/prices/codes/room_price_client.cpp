@@ -173,7 +173,7 @@ RoomPriceClient::RoomPriceClient()
             part->installEventFilter(this);
     connect(haltChk, &QCheckBox::toggled, this, &RoomPriceClient::refresh);
     connect(enlargeButton, &QToolButton::toggled, todaysPricesPanel, &QWidget::setHidden);
-    connect(dataGrid, &SheetTable::cellPicked, this, &RoomPriceClient::selectPriceCell);
+    connect(dataGrid, &SheetTable::cellSelected, this, &RoomPriceClient::selectPriceCell);
     connect(dataGrid, &SheetTable::headerClicked, this, &RoomPriceClient::handleHeaderClick);
     connect(&rateSelection, &RateSelection::changed, this, &RoomPriceClient::showViewTitle);
     connect(&rateSelection, &RateSelection::changed, actions, &ActionList::refresh);

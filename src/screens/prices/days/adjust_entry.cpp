@@ -10,7 +10,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
-#include "ui/dates/weekday_rows.h"
+#include "ui/dates/weekday_form.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 #include "ui/forms/field_table.h"
@@ -21,7 +21,8 @@
 static QList<FormField> createWeekdayChangeFields(int day)
 {
     const auto name = "w" + QByteArray::number(day);
-    auto *changeAmountField = new AmountFilter({.isNonNegative = true}); // the new price, a difference or a factor
+    auto *changeAmountField =
+        new OptionalAmountInput({.isNonNegative = true}); // the new price, a difference or a factor
     changeAmountField->setText("0");
     auto *changeOperationBox =
         new ChoiceBox({{"+", "+"}, {"-", "-"}, {"x", "rates_operation_times"}, {"set", "rates_operation_set"}});
@@ -39,7 +40,7 @@ static QList<FormField> createWeekdayChangeFields(int day)
 
 EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
     : dataAdd(new QPushButton)
-    , weekdays(new WeekdayRows(createWeekdayChangeFields))
+    , weekdays(new WeekdayForm(createWeekdayChangeFields))
 {
     auto *ratecodesInput = new SuggestDataInput(SuggestMultCodeDescript, [this](const SuggestCallback &answer) {
         FCommonFacadeService::listBySyslistMeta({Num(), Num()}, "list_ratecode_f", {},
@@ -58,7 +59,7 @@ EditRatecodeAdjustWnd::EditRatecodeAdjustWnd()
                 {.check = required("rates_date_missing"),
                  .onEdited =
                      [=, this] {
-                         weekdays->setFirstDate(enteredBeginDate());
+                         weekdays->showDatesFrom(enteredBeginDate());
                          enableWeekdaysOfPeriods();
                      }}},
                {"endDate", "end_date", new DateField,
@@ -101,7 +102,7 @@ void EditRatecodeAdjustWnd::opened()
     subList.clear();
     showPeriodCount();
     weekdays->clear();
-    weekdays->setFirstDate(defaultAdjustment.beginDate);
+    weekdays->showDatesFrom(defaultAdjustment.beginDate);
     enableWeekdaysOfPeriods();
     startTrackingChanges();
 }

@@ -5,7 +5,7 @@
 
 class FieldTable;
 class QPushButton;
-class WeekdayRows;
+class WeekdayForm;
 
 // Requests other prices for a period, such as a trade fair. The prices apply as soon as the hotel group approves them.
 class EditRatecodeAdjustWnd : public RateView
@@ -29,5 +29,5 @@ private:
     QList<CodeRatecodeDetailAdjustSub> subList; // additional periods with the same changes
     FieldTable *fields;
     QPushButton *dataAdd;
-    WeekdayRows *weekdays;
+    WeekdayForm *weekdays;
 };

@@ -110,7 +110,7 @@ void DayPriceEditor::savePrices()
                                               editedSheet.rmtypes()[rmtype] + ": " +
                                               current.price(day, rmtype).toString();
             const auto sendAllPrices = [this] {
-                sendNextRequest(priceModel->sheet().saveRequests(*rateSelection.ratecode()));
+                sendNextRequest(priceModel->sheet().buildSaveRequests(*rateSelection.ratecode()));
             };
             if (priceConflicts.isEmpty())
                 return sendAllPrices();

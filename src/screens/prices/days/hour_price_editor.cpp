@@ -37,7 +37,7 @@ HourPriceEditor::HourPriceEditor(RateSelection &selection)
                    "room_type",
                    new SuggestDataInput(SuggestCodeDescript, serverList("list_rmtype_f")),
                    {.check = required("input_house_type"),
-                    .locks = {"typed"},
+                    .lockReasons = {"typed"},
                     .onEdited = [this] { loadHourPrices(fields->text("rmType")); }}},
                   createAmountField("baseHour", "start_time_ju_colon", "input_start_time_ju"),
                   createAmountField("baseRate", "start_price_ju_colon", "input_start_price_ju"),
@@ -76,12 +76,13 @@ void HourPriceEditor::loadHourPrices(const QString &rmtype)
         static_cast<QLineEdit *>(fields->control(field))->clear();
     startTrackingChanges();
     FRoomFacadeService::findRoomDayuseDefineByRmtypeAndRateCode(
-        {}, rmtype, rateSelection.code(), {this, latestHourPrices([this](const std::optional<RoomDayuseDefine> &found) {
-                                               if (!found)
-                                                   return;
-                                               fields->show(*found);
-                                               startTrackingChanges();
-                                           })});
+        {}, rmtype, rateSelection.code(),
+        {this, latestHourPricesRequest([this](const std::optional<RoomDayuseDefine> &found) {
+             if (!found)
+                 return;
+             fields->show(*found);
+             startTrackingChanges();
+         })});
 }
 
 void HourPriceEditor::saveHourPrices()

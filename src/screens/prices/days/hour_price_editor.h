@@ -18,6 +18,6 @@ private:
     void saveHourPrices();
 
     RateSelection &rateSelection;
-    StaleReplyFilter latestHourPrices;
+    StaleReplyFilter latestHourPricesRequest;
     FieldTable *fields;
 };

@@ -11,7 +11,7 @@ SyncLightContent::SyncLightContent(const QString &captionKey, const QString &biz
     : bizType(bizType)
     , statusPollingTask(10, [this] { fetchSyncStatus(); })
     , ligthLabel(new QLabel(u"●"_qs))
-    , progress(new QLabel)
+    , progressLabel(new QLabel)
     , progressBar(new QProgressBar)
 {
     progressBar->setRange(0, 100);
@@ -19,8 +19,8 @@ SyncLightContent::SyncLightContent(const QString &captionKey, const QString &biz
     auto *caption = new QLabel;
     setText(caption, captionKey);
     setStyleClass(caption, "muted");
-    setStyleClass(progress, "muted");
-    Row{noMargin, ligthLabel, caption, {progressBar, 1}, progress}.attachTo(this);
+    setStyleClass(progressLabel, "muted");
+    Row{noMargin, ligthLabel, caption, {progressBar, 1}, progressLabel}.attachTo(this);
     showSyncStatus({});
 }
 
@@ -58,5 +58,5 @@ void SyncLightContent::showSyncStatus(const SyncStatus &newStatus)
     syncStatus = newStatus;
     setStyleClass(ligthLabel, styleClasses[syncStatus.phase]);
     progressBar->setValue(qRound(syncStatus.progress * 100));
-    progress->setText(syncStatus.text.isEmpty() ? QString::number(progressBar->value()) + u'%' : syncStatus.text);
+    progressLabel->setText(syncStatus.text.isEmpty() ? QString::number(progressBar->value()) + u'%' : syncStatus.text);
 }

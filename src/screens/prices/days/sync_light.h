@@ -25,6 +25,6 @@ private:
     const QString bizType;
     SyncStatus syncStatus;
     PeriodicTask statusPollingTask;
-    QLabel *ligthLabel, *progress;
+    QLabel *ligthLabel, *progressLabel;
     QProgressBar *progressBar;
 };

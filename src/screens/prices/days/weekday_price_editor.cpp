@@ -5,7 +5,7 @@
 #include "ui/codes/suggest_data_input.h"
 #include "ui/codes/suggest_lists.h"
 #include "ui/dates/date_field.h"
-#include "ui/dates/weekday_rows.h"
+#include "ui/dates/weekday_form.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/panels/fault_message.h"
 #include "ui/theme/theme.h"
@@ -16,7 +16,7 @@ QByteArray weekdayFieldName(int day) { return QByteArray::number(day); }
 
 QList<FormField> createPriceField(int day)
 {
-    auto *price = new AmountFilter({.isNonNegative = true});
+    auto *price = new OptionalAmountInput({.isNonNegative = true});
     price->setText("0");
     return {{weekdayFieldName(day), nullptr, price}};
 }
@@ -26,7 +26,7 @@ QList<FormField> createPriceField(int day)
 WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
     : rateSelection(selection)
     , endDate(new DateField)
-    , weekdays(new WeekdayRows(createPriceField))
+    , weekdays(new WeekdayForm(createPriceField))
 {
     const auto validateWithinRatecode = [this](const QVariant &day) {
         const auto &ratecode = *this->rateSelection.ratecode();
@@ -36,7 +36,7 @@ WeekdayPriceEditor::WeekdayPriceEditor(RateSelection &selection)
                    : LanguageUtil::getMessage(Language::text("rates_valid"), DateUtils::formatDate(ratecode.dateBegin),
                                               DateUtils::formatDate(ratecode.dateEnd));
     };
-    const auto updateWeekdayDates = [this] { weekdays->setFirstDate(fields->value("begin").toDateTime()); };
+    const auto updateWeekdayDates = [this] { weekdays->showDatesFrom(fields->value("begin").toDateTime()); };
     fields = new FieldTable(
         this,
         {{"rmtypes",
@@ -66,7 +66,7 @@ void WeekdayPriceEditor::startEditing(const QDate &selectedDay)
     if (hasSelectedDay)
         weekdays->show(QVariantMap{{weekdayFieldName(selectedDay.dayOfWeek() % 7),
                                     priceOfSelectedDay->price.isEmpty() ? "0" : priceOfSelectedDay->price}});
-    weekdays->setFirstDate(begin);
+    weekdays->showDatesFrom(begin);
     fields->control("begin")->setFocus();
     startTrackingChanges();
 }

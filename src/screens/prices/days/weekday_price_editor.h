@@ -4,7 +4,7 @@
 
 class DateField;
 class FieldTable;
-class WeekdayRows;
+class WeekdayForm;
 
 // Edits the prices of a rate code for each weekday. The user sees them in the calendar before saving them.
 class WeekdayPriceEditor : public RateView
@@ -28,5 +28,5 @@ private:
     RateSelection &rateSelection;
     FieldTable *fields;
     DateField *endDate;
-    WeekdayRows *weekdays;
+    WeekdayForm *weekdays;
 };

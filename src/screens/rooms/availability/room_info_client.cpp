@@ -25,7 +25,7 @@ static QDate today() { return DateUtils::serverTime().date(); }
 RoomInfoClient::RoomInfoClient()
     : startDate(new DateField)
     , previousWeekButton(new QPushButton(icon("left"), {}))
-    , minSal(new QCheckBox)
+    , excludeOverbookingBox(new QCheckBox)
     , availabilityGrid(new Grid)
 {
     setRefreshEnable(true);
@@ -37,9 +37,9 @@ RoomInfoClient::RoomInfoClient()
     auto *limitsButton = pushButton("availability_limits", this, [] { openScreen(StaticConst::CLIENT_RSV_LIMIT); });
     setTip(previousWeekButton, "availability_earlier");
     setTip(nextWeekButton, "availability_later");
-    setText(minSal, "availability_min");
-    Column{Row{"begin_date_colon", startDate, previousWeekButton, nextWeekButton, minSal, stretch, limitsButton,
-               pushButton("availability_rebuild", this, [this] { recalculateAvailability(); })},
+    setText(excludeOverbookingBox, "availability_min");
+    Column{Row{"begin_date_colon", startDate, previousWeekButton, nextWeekButton, excludeOverbookingBox, stretch,
+               limitsButton, pushButton("availability_rebuild", this, [this] { recalculateAvailability(); })},
            {availabilityGrid, 1}}
         .attachTo(this);
 
@@ -47,10 +47,10 @@ RoomInfoClient::RoomInfoClient()
     DoubleClickFilter::allowRepeatedClicks(previousWeekButton);
     DoubleClickFilter::allowRepeatedClicks(nextWeekButton);
     connect(previousWeekButton, &QPushButton::clicked, this,
-            [this] { setStartDate(Availability::shiftStartDate(startDate->selectedDate().date(), -1, today())); });
+            [this] { setStartDate(Availability::shiftStartByWeeks(startDate->selectedDate().date(), -1, today())); });
     connect(nextWeekButton, &QPushButton::clicked, this,
-            [this] { setStartDate(Availability::shiftStartDate(startDate->selectedDate().date(), 1, today())); });
-    connect(minSal, &QCheckBox::toggled, this, &RoomInfoClient::refresh);
+            [this] { setStartDate(Availability::shiftStartByWeeks(startDate->selectedDate().date(), 1, today())); });
+    connect(excludeOverbookingBox, &QCheckBox::toggled, this, &RoomInfoClient::refresh);
     connect(Language::instance(), &Language::textsChanged, this, [this] {
         if (openFlag())
             refresh();
@@ -77,7 +77,7 @@ void RoomInfoClient::refresh()
 {
     RoomOccQueryDto query;
     query.startDate = startDate->selectedDate();
-    query.isMinSal = minSal->isChecked() ? "T" : "F";
+    query.isMinSal = excludeOverbookingBox->isChecked() ? "T" : "F";
     const LookupScope lookupScope(this);
     FRoomFacadeService::findRoomUseOccByRoomOccQueryDto(
         query, {},

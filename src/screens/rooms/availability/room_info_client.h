@@ -24,7 +24,7 @@ private:
 
     DateField *startDate;
     QPushButton *previousWeekButton;
-    QCheckBox *minSal;
+    QCheckBox *excludeOverbookingBox;
     Grid *availabilityGrid;
     StaleReplyFilter latestAvailability;
 };

@@ -51,28 +51,29 @@ RsvLimitClient::RsvLimitClient()
     setRefreshEnable(true);
     auto *weekdayBoxes = new WeekdayBoxes;
     weekdayBoxes->setValue(WeekdayBoxes::everyDay);
-    limitList = new ListView(
-        {.source =
-             [this](const ListQuery &query, const Callback<Container> &show) {
-                 auto limit = query.record<RsvLimitQueryDto>();
-                 for (auto *field : {&limit.roomType, &limit.day})
-                     if (field->isNull())
-                         *field = ""; // the server handles an empty text and null differently
-                 RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(limit, listId, query.page, "", show);
-             },
-         .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
-                     {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
-                     {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
-                     {"overbook_num", "super_res_vy_super_res_set", 110},
-                     {"percent", "percent_vy_super_res_set", 90}},
-         .search = {{"room_type", createRoomTypeInput(), "roomType"},
-                    {"date", new DateField, "startDate"},
-                    {"to",
-                     new DateField,
-                     "endDate",
-                     {.rangeBegin = {.field = "startDate", .limitsBothFields = true}, .sharesCaption = true}},
-                    {"week_k", weekdayBoxes, "day", {.wide = true}}},
-         .pageSize = 20});
+    limitList =
+        new ListView({.source =
+                          [this](const ListQuery &query, const Callback<Container> &show) {
+                              auto limit = query.record<RsvLimitQueryDto>();
+                              for (auto *field : {&limit.roomType, &limit.day})
+                                  if (field->isNull())
+                                      *field = ""; // the server handles an empty text and null differently
+                              RoomFacadeService::findRsvLimitsByRsvLimitQueryDto(limit, listId, query.page, "", show);
+                          },
+                      .columns = {{"occ_date", "date", 135, GridColumn::Text, "YYYY-MM-DD EEE"},
+                                  {"rmtype", "rmtype_gridColumn_vy_super_res_set", 120},
+                                  {"roomNoNum", "roomNum_gridColumn_vy_super_res_set", 90},
+                                  {"overbook_num", "super_res_vy_super_res_set", 110},
+                                  {"percent", "percent_vy_super_res_set", 90}},
+                      .search = {{"room_type", createRoomTypeInput(), "roomType"},
+                                 {"date", new DateField, "startDate"},
+                                 {"to",
+                                  new DateField,
+                                  "endDate",
+                                  {.rangeBegin = {.field = "startDate", .disablesDaysAfterEnd = true},
+                                   .isBesidePreviousField = true}},
+                                 {"week_k", weekdayBoxes, "day", {.wide = true}}},
+                      .pageSize = 20});
     const auto refuseWithoutSelection = [](const QVariant &limit) {
         return limit.isValid() ? "" : "comm_select_one_recond";
     };

@@ -56,7 +56,7 @@ ChartContainer::ChartContainer(QWidget *parent)
     connect(Language::instance(), &Language::textsChanged, viewport(), qOverload<>(&QWidget::update));
 }
 
-void ChartContainer::setRoomStaClass(const RoomStaClass &newStyle)
+void ChartContainer::setTileStyle(const RoomStaClass &newStyle)
 {
     tileStyle = newStyle;
     layOutTiles();

@@ -9,7 +9,7 @@
 // Displays all rooms as tiles, grouped by floor. The tiles aren't separate widgets. This view paints only the visible
 // ones, so that it remains fast in hotels with a thousand rooms. An update keeps the scroll position, the selection and
 // the current tile.
-class ChartContainer : public QAbstractScrollArea, public ItemKeyProvider
+class ChartContainer : public QAbstractScrollArea, public PaintedItemLocator
 {
     Q_OBJECT
 
@@ -19,7 +19,7 @@ public:
     // Returns the colour that the hotel has chosen for a room state or, by default, the theme's colour.
     static QColor stateColour(const RoomStaClass &style, RoomBoard::RoomState state);
 
-    void setRoomStaClass(const RoomStaClass &style);
+    void setTileStyle(const RoomStaClass &style);
     void setFloorNames(const QHash<QString, QString> &names);
     void setRooms(const QList<RealTimeRoomSta> &rooms);
     void setItemFilter(const RoomBoard::Filter &newFilter);

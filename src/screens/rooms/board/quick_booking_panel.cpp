@@ -31,7 +31,7 @@
 #include <QLabel>
 
 QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmno)> &isDirty)
-    : isDirty(isDirty)
+    : isRoomDirty(isDirty)
     , pricing([this]() -> FMasterDto & { return stayTemplate; })
     , vipInput(new CardNumberInput)
     , rsvClassSuggest(new ButtonBar({"allday_hour_house_arr[0]", "allday_hour_house_arr[1]"}))
@@ -104,7 +104,7 @@ QuickBookingPanel::QuickBookingPanel(const std::function<bool(const QString &rmn
         connect(field, &DropField::changed, this, [this, field] { pricing.chooseRatecode(field->text()); });
     }
     connect(&pricing, &Pricing::pricedStayChanged, this, &QuickBookingPanel::showStayTemplate);
-    connect(&pricing, &Pricing::ratecodesOffered, this,
+    connect(&pricing, &Pricing::ratecodeSelectionRequired, this,
             [this](const QStringList &codes) { pricing.chooseRatecode(codes.first()); });
     connect(&pricing, &Pricing::ratecodeNotOffered, this,
             [this](const QString &code) { visibleRatecodeInput()->showInvalidCode(code); });
@@ -141,7 +141,7 @@ void QuickBookingPanel::start(Mode newMode)
     bookingMode = newMode;
     ::setText(caption, bookingMode == Reserve ? "res_house_mark_colon" : "in_live_colon");
     selectedRooms.clear();
-    showRooms({});
+    setRoomNumbersText({});
     guestType->setSelectedIndex(Vip);
     rsvClassSuggest->setSelectedIndex(0);
     const bool canChangeRates =
@@ -177,7 +177,7 @@ void QuickBookingPanel::showFieldsForGuestType()
 void QuickBookingPanel::resetStayTemplate()
 {
     stayTemplate = QuickStays::createStay(selectedGuestKind(), isHourly());
-    pricing.loadRecord(stayTemplate);
+    pricing.setServerStay(stayTemplate);
     const bool canLeaveToday = bookingMode == CheckIn && MivoUtil::isSameDayDeparture(DateUtils::serverTime());
     liveTime->setMinimum(isHourly() ? 1 : canLeaveToday ? 0 : std::max(1, int(stayTemplate.liveDayNum.orZero())));
     applyStayLength();
@@ -242,7 +242,7 @@ QStringList QuickBookingPanel::selectBookableRooms(const QList<RealTimeRoomSta> 
         selectedRooms.append({room.rmno, room.rmtype});
         numbers << room.rmno;
     }
-    showRooms(numbers);
+    setRoomNumbersText(numbers);
     updateRoomRates();
     return numbers;
 }
@@ -333,7 +333,7 @@ void QuickBookingPanel::confirmSelection()
     if (bookingMode == CheckIn) {
         QStringList dirtyRooms;
         for (const auto &room : std::as_const(selectedRooms))
-            if (isDirty(room.rmno))
+            if (isRoomDirty(room.rmno))
                 dirtyRooms << room.rmno;
         return confirmDirtyRooms(dirtyRooms.join(", "), {this, [this] { validateRatesAndCheckIn(0); }});
     }
@@ -357,7 +357,7 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
                      // The queued keys are meant for the guest's name.
                      validateRatesAndCheckIn(i + 1);
                  }});
-    StayTime hourlyStayTime{DateUtils::serverTime(), {}};
+    StayPeriod hourlyStayTime{DateUtils::serverTime(), {}};
     hourlyStayTime.setHours(liveTime->value());
     for (const auto *rate : std::as_const(rateEditors))
         if (const auto error = rate->hoursError(hourlyStayTime); !error.isEmpty())
@@ -368,7 +368,7 @@ void QuickBookingPanel::validateRatesAndCheckIn(int firstRateEditor)
 
 void QuickBookingPanel::sendCheckIns()
 {
-    if (const auto error = QuickStays::duplicateIdError(stayTemplate, selectedRooms.size()); !error.isEmpty())
+    if (const auto error = QuickStays::duplicateDocumentError(stayTemplate, selectedRooms.size()); !error.isEmpty())
         return void(TheAlert::show(error));
     QHash<QString, QuickStays::RoomTypeRate> rateByRoomType;
     for (const auto *rate : std::as_const(rateEditors))

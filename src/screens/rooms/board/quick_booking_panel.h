@@ -28,7 +28,7 @@ public:
     // Sets the selected rooms, and returns the numbers of those that can be booked.
     QStringList selectBookableRooms(const QList<RealTimeRoomSta> &rooms);
     void confirmSelection() override;
-    bool isCheckingIn() const { return isVisible() && bookingMode == CheckIn; }
+    bool isCheckInOpen() const { return isVisible() && bookingMode == CheckIn; }
 
     void opened() override;
 
@@ -56,7 +56,7 @@ private:
     void validateRatesAndCheckIn(int firstRateEditor);
     void sendCheckIns();
 
-    const std::function<bool(const QString &rmno)> isDirty;
+    const std::function<bool(const QString &rmno)> isRoomDirty;
     Mode bookingMode = Reserve;
     QList<QuickStays::SelectedRoom> selectedRooms;
     FMasterDto stayTemplate;

@@ -159,7 +159,7 @@ auto createRequestUpdater(const FetchRequests &fetchRequests, RoomCheck (RoomChe
     };
 }
 
-QList<Action<SelectedRequests>> createQueueActions(const FetchRequests &fetchRequests)
+QList<Action<SelectedRequests>> createRequestActions(const FetchRequests &fetchRequests)
 {
     return {{.caption = "queue_accept",
              .keys = '1',
@@ -185,7 +185,7 @@ QList<Action<SelectedRequests>> createQueueActions(const FetchRequests &fetchReq
 } // namespace
 
 RoomCheckClient::RoomCheckClient()
-    : poll(20, [this] { loadRequests(true); })
+    : poll(20, [this] { reloadRequestList(true); })
     , secondTimer(1, [this] { updateEachSecond(); })
     , guestClassButtons(new ButtonBar({"all", "trav_guest", "group", "vip_gridColum"}, 90))
     , rmnoInput(new TextInputEx(icon("search"), "room_no"))
@@ -229,7 +229,7 @@ RoomCheckClient::RoomCheckClient()
     filterBar->addWidget(guestClassButtons);
     filterBar->addWidget(rmnoInput);
     const auto fetchCurrentRequests = [this](const Callback<Requests> &current) { fetchRequests(current); };
-    actions = new Actions<SelectedRequests>(this, createQueueActions(fetchCurrentRequests), [this] {
+    actions = new Actions<SelectedRequests>(this, createRequestActions(fetchCurrentRequests), [this] {
         auto requests = requestList->grid->selectedItems<RoomCheckReportInfoDto>();
         requests.removeIf(
             [this](const auto &request) { return kindOf(request) != selectedRequestType || isDone(request); });
@@ -259,19 +259,19 @@ RoomCheckClient::RoomCheckClient()
         else
             updateAlertAndGetSounds();
     });
-    connect(guestClassButtons, &ButtonBar::changed, requestList, &ListView::updateRows);
+    connect(guestClassButtons, &ButtonBar::changed, requestList, &ListView::updateVisibleRows);
     connect(rmnoInput, &QLineEdit::returnPressed, this, &RoomCheckClient::selectRequestOfRoom);
     connect(rmnoInput, &TextInputEx::iconClick, this, &RoomCheckClient::selectRequestOfRoom);
     connect(depDateDf, &DropField::changed, this, [this] {
         dateFilter = DateUtils::format(depDateDf->selectedDate(), "YYYY-MM-DD");
         const QSignalBlocker signalBlocker(cbjilu);
         cbjilu->setChecked(false);
-        loadRequests(false);
+        reloadRequestList(false);
     });
     connect(cbjilu, &QCheckBox::clicked, this, [this](bool on) {
         dateFilter.clear();
         depDateDf->setSelectedDate(on ? DateUtils::bizDate.value() : QDateTime());
-        loadRequests(false);
+        reloadRequestList(false);
     });
     connect(cbRefresh, &QCheckBox::toggled, this, [this](bool on) { on ? poll.start() : poll.stop(); });
     connect(cbSound, &QCheckBox::toggled, this, &RoomCheckClient::startOrStopAlert);
@@ -294,7 +294,7 @@ void RoomCheckClient::opened()
     if (cbRefresh->isChecked())
         poll.start();
     secondTimer.start();
-    loadRequests(false);
+    reloadRequestList(false);
     requestList->setFocus();
 }
 
@@ -311,12 +311,12 @@ void RoomCheckClient::fetchRequests(const Callback<QList<RoomCheckReportInfoDto>
                                                                   requests);
 }
 
-void RoomCheckClient::loadRequests(bool quietly)
+void RoomCheckClient::reloadRequestList(bool quietly)
 {
     poll.reset();
-    std::optional<IgnoreFailures> ignoreFailures;
+    std::optional<IgnoreFailuresScope> backgroundCallScope;
     if (quietly)
-        ignoreFailures.emplace();
+        backgroundCallScope.emplace();
     requestList->reload();
 }
 
@@ -339,7 +339,7 @@ void RoomCheckClient::toggleRequestType(int kind, bool on)
             requestTypeButtons[i]->setChecked(i == kindCount);
     else if (on)
         requestTypeButtons[kindCount]->setChecked(false);
-    requestList->updateRows();
+    requestList->updateVisibleRows();
     requestList->setFocus();
 }
 
@@ -347,7 +347,8 @@ GuestClass RoomCheckClient::selectedGuestClass() const { return GuestClass(guest
 
 void RoomCheckClient::showRequestCounts()
 {
-    const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestList->rows()), selectedGuestClass());
+    const auto counts =
+        countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestList->fetchedRows()), selectedGuestClass());
     Count totalCount;
     const auto setButtonText = [this](int i, const char *text, const Count &count) {
         requestTypeButtons[i]->setText(
@@ -372,7 +373,7 @@ void RoomCheckClient::showSelectedRequest()
     if (const auto kind = kindOf(request))
         selectedRequestType = kind;
     actions->refresh();
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     MasterFacadeService::updateMasterInfoStrByProc(
         request.accnt,
         {contextWhileOpen(), latestGuestSummary([this](const QString &text) { taStr->setPlainText(text); })});
@@ -393,8 +394,8 @@ void RoomCheckClient::selectRequestOfRoom()
 QStringList RoomCheckClient::updateAlertAndGetSounds()
 {
     isSilentForAnswered = isSilentForAnswered || isOptionOn("house", "check_open_close_sound");
-    const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestList->rows()), selectedGuestClass(),
-                                         isSilentForAnswered);
+    const auto counts = countRoomsByKind(toRecords<RoomCheckReportInfoDto>(requestList->fetchedRows()),
+                                         selectedGuestClass(), isSilentForAnswered);
     QStringList waitingTexts, soundFiles;
     for (const auto kind : {Arrival, Departure, Quick})
         if (counts[kind].waiting > 0) {

@@ -26,11 +26,11 @@ public:
 
     void opened() override;
     void closed() override;
-    void refresh() override { loadRequests(false); }
+    void refresh() override { reloadRequestList(false); }
 
 private:
     void fetchRequests(const Callback<QList<RoomCheckReportInfoDto>> &requests) const;
-    void loadRequests(bool quietly);
+    void reloadRequestList(bool quietly);
     QVariantList filterRows(QVariantList rows) const;
     void toggleRequestType(int kind, bool on);
     void showRequestCounts();

@@ -45,7 +45,7 @@ void RoomRateEditor::queryRate(const FMasterDto &stayTemplate, const QString &rm
         stayForRate.masterBase.dep = stayForRate.masterBase.arr.addSecs(3600);
     rateInput->clear();
     clearFieldError(rateInput);
-    pricing.loadRecord(stayForRate);
+    pricing.setServerStay(stayForRate);
 }
 
 void RoomRateEditor::clearValues()
@@ -58,7 +58,7 @@ void RoomRateEditor::clearValues()
 
 void RoomRateEditor::setReadOnly(bool readOnly) { setLocked(rateInput, "right", readOnly); }
 
-QString RoomRateEditor::hoursError(const StayTime &hours) const
+QString RoomRateEditor::hoursError(const StayPeriod &hours) const
 {
     const auto error = pricing.openingHoursError(hours);
     return error.isEmpty() ? pricing.durationError(hours) : error;

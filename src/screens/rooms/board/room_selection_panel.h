@@ -29,7 +29,7 @@ Q_SIGNALS:
     void cancelled();
 
 protected:
-    void showRooms(const QStringList &numbers)
+    void setRoomNumbersText(const QStringList &numbers)
     {
         roomNumbersInput->setText(numbers.join(u','));
         clearFieldError(roomNumbersInput);

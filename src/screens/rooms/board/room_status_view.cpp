@@ -16,9 +16,9 @@
 #include "screens/checkin/quick/master_check_in_by_police.h"
 #include "screens/rooms/board/chart_container.h"
 #include "screens/rooms/board/quick_booking_panel.h"
-#include "screens/rooms/board/room_change_panel.h"
 #include "screens/rooms/board/room_filter_panel.h"
 #include "screens/rooms/board/room_legend.h"
+#include "screens/rooms/board/room_state_change_panel.h"
 #include "screens/rooms/board/room_tool_tip.h"
 #include "screens/rooms/doorcard/door_card_make.h"
 #include "ui/fields/inputs.h"
@@ -44,7 +44,7 @@ RoomStatusView::RoomStatusView()
     , roomCount(new QLabel)
     , btnFilter(new QPushButton)
     , actionButtons(new QWidget)
-    , roomChangePanel(new RoomChangePanel([this](const QString &number) {
+    , stateChangePanel(new RoomStateChangePanel([this](const QString &number) {
         const auto *room = roomBoard->findRoom(number);
         return room ? room->rmno : QString();
     }))
@@ -88,8 +88,8 @@ RoomStatusView::RoomStatusView()
     Row buttonRow{noMargin, {actionButtons, 1}, overviewButton, btnFilter, legendButton};
     buttonRow->setSpacing(Theme::size(4));
 
-    Column{filterBar, buttonRow, roomChangePanel, quickCheckInContainer, filterPanel, {roomBoard, 1}}.attachTo(this);
-    roomChangePanel->hide();
+    Column{filterBar, buttonRow, stateChangePanel, quickCheckInContainer, filterPanel, {roomBoard, 1}}.attachTo(this);
+    stateChangePanel->hide();
     quickCheckInContainer->hide();
     filterPanel->hide();
     for (const auto *line : std::initializer_list<QWidget *>{this, actionButtons})
@@ -122,12 +122,12 @@ RoomStatusView::RoomStatusView()
     connect(quickCheckInContainer, &QuickBookingPanel::checkedIn, this, &RoomStatusView::openCheckedInStays);
     connect(quickCheckInContainer, &QuickBookingPanel::guestInputFinished, roomBoard,
             [this] { roomBoard->setFocus(); });
-    connect(roomChangePanel, &RoomChangePanel::confirmed, this, &RoomStatusView::sendRoomChange);
+    connect(stateChangePanel, &RoomStateChangePanel::confirmed, this, &RoomStatusView::sendStateChange);
     // The panel begins with the room that was selected last, but the board expects the rooms in the order of selection.
-    connect(roomChangePanel, &RoomChangePanel::roomNumbersEdited, roomBoard, [this](const QStringList &numbers) {
+    connect(stateChangePanel, &RoomStateChangePanel::roomNumbersEdited, roomBoard, [this](const QStringList &numbers) {
         roomBoard->selectRooms({numbers.rbegin(), numbers.rend()});
     });
-    for (auto *panel : std::initializer_list<RoomSelectionPanel *>{roomChangePanel, quickCheckInContainer}) {
+    for (auto *panel : std::initializer_list<RoomSelectionPanel *>{stateChangePanel, quickCheckInContainer}) {
         connect(panel, &RoomSelectionPanel::cancelled, this, &RoomStatusView::endRoomSelection);
         bindShortcut(panel, Qt::Key_Escape, [this] { endRoomSelection(); });
     }
@@ -161,7 +161,7 @@ void RoomStatusView::createActionButtons()
     };
     auto *EditMasterFast = createActionButton("quick_reg_model", "key", [this] { startQuickBooking(true); }),
          *EditR = createActionButton("res_model", "calendar", [this] { startQuickBooking(false); }),
-         *clean = createActionButton("clean_house", "cleaning", [this] { startRoomChange(*RoomChanges::find("C")); }),
+         *clean = createActionButton("clean_house", "cleaning", [this] { startStateChange(*RoomChanges::find("C")); }),
          *DoorCard = createActionButton("door_card", "card", DoorCardReader::readCard),
          *quickCheckInByPolice = createActionButton("board_police_check_in", "identity", [this] {
              auto *checkInWindow = new MasterCheckInByPolice("roomSta", {});
@@ -177,8 +177,8 @@ void RoomStatusView::createActionButtons()
         Column changeButtons{};
         for (const auto &change : RoomChanges::table())
             if (change.mode != QByteArrayView("C"))
-                changeButtons->addWidget(
-                    statesMenu->makeActionButton(change.buttonTextKey, [this, &change] { startRoomChange(change); }));
+                changeButtons->addWidget(statesMenu->makeClosingActionButton(
+                    change.buttonTextKey, [this, &change] { startStateChange(change); }));
         changeButtons.attachTo(statesMenu->content());
         statesMenu->open(roomStatesButton);
     });
@@ -206,8 +206,8 @@ void RoomStatusView::opened()
 void RoomStatusView::closed()
 {
     roomPollingTask.stop();
-    currentRoomChange = nullptr;
-    roomChangePanel->hide();
+    currentStateChange = nullptr;
+    stateChangePanel->hide();
     quickCheckInContainer->hide();
     actionButtons->show();
     roomBoard->setMultiSelect(false);
@@ -231,7 +231,7 @@ void RoomStatusView::loadFilterLists()
                                                                  {Filter::Type, "list_I_rmtype_f"},
                                                                  {Filter::Floor, "list_I_room_floor_f"},
                                                                  {Filter::CardLevel, "card_level_f"}};
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     for (const auto &[category, list] : filterLists) {
         if (category == Filter::CardLevel && !isOptionOn("house", "is_card_level"))
             continue;
@@ -258,7 +258,7 @@ void RoomStatusView::loadTileStyle()
                      return void(TheAlert::show(Language::text("no_query_house_sta_style"), {}));
                  RoomBoard::clampTileSizes(*boardStyle);
                  StaticVar::roomStaClass = std::make_shared<RoomStaClass>(*boardStyle);
-                 roomBoard->setRoomStaClass(*boardStyle);
+                 roomBoard->setTileStyle(*boardStyle);
                  loadRooms(false);
              }});
 }
@@ -273,9 +273,9 @@ void RoomStatusView::loadRooms(bool quietly)
     RoomStaQueryDto query;
     query.orderByColumn = boardStyle->orderByColumn;
     query.orderBySql = boardStyle->orderBySql;
-    std::optional<IgnoreFailures> ignoreFailures;
+    std::optional<IgnoreFailuresScope> backgroundCallScope;
     if (quietly)
-        ignoreFailures.emplace();
+        backgroundCallScope.emplace();
     FRoomFacadeService::findRealTimeRoomSta(
         "1", lastUpdateTime, activeSearchText, query, boardStyle->isColumn, {},
         {contextWhileOpen(), latestRooms([this](const std::optional<RealTimeRoomStaPag> &page) {
@@ -319,13 +319,13 @@ void RoomStatusView::showRoomCounts(const QList<int> &newCounts, int newTotal)
     roomCount->setText(LanguageUtil::getMessage(Language::text("board_rooms_counted"), totalRooms));
 }
 
-void RoomStatusView::startRoomChange(const RoomChange &change)
+void RoomStatusView::startStateChange(const RoomStateChange &change)
 {
     if (!UserManager::checkAuthAndAlert(change.permission))
         return;
     startRoomSelection();
-    currentRoomChange = &change;
-    roomChangePanel->openForChange(change);
+    currentStateChange = &change;
+    stateChangePanel->openForChange(change);
     roomBoard->setFocus();
 }
 
@@ -345,27 +345,27 @@ void RoomStatusView::startRoomSelection()
     roomBoard->setMultiSelect(true);
 }
 
-bool RoomStatusView::isSelectingRooms() const { return currentRoomChange || !quickCheckInContainer->isHidden(); }
-bool RoomStatusView::isQuickCheckInOpen() const { return quickCheckInContainer->isCheckingIn(); }
+bool RoomStatusView::isSelectingRooms() const { return currentStateChange || !quickCheckInContainer->isHidden(); }
+bool RoomStatusView::isQuickCheckInOpen() const { return quickCheckInContainer->isCheckInOpen(); }
 
 void RoomStatusView::endRoomSelection()
 {
-    currentRoomChange = nullptr;
+    currentStateChange = nullptr;
     hideRoomToolTip();
-    roomChangePanel->hide();
+    stateChangePanel->hide();
     quickCheckInContainer->hide();
     actionButtons->show();
     roomBoard->setMultiSelect(false);
     roomBoard->setFocus();
 }
 
-void RoomStatusView::sendRoomChange(const QStringList &numbers, const RoomChangeDetails &details)
+void RoomStatusView::sendStateChange(const QStringList &numbers, const RoomStateChangeDetails &details)
 {
     QStringList applicableRooms = numbers, skippedRooms;
-    if (currentRoomChange->isApplicable) {
+    if (currentStateChange->isApplicable) {
         applicableRooms.removeIf([this](const QString &rmno) {
             const auto *room = roomBoard->findRoom(rmno);
-            return !room || !currentRoomChange->isApplicable(*room);
+            return !room || !currentStateChange->isApplicable(*room);
         });
         for (const auto &rmno : numbers)
             if (!applicableRooms.contains(rmno))
@@ -376,7 +376,7 @@ void RoomStatusView::sendRoomChange(const QStringList &numbers, const RoomChange
                                : LanguageUtil::getMessage(Language::text("board_rooms_unfit"), skippedRooms.join(u','));
     if (applicableRooms.isEmpty())
         return void(TheAlert::show(skippedText));
-    const auto &change = *currentRoomChange;
+    const auto &change = *currentStateChange;
     endRoomSelection();
     focusIgnoringEnter(roomBoard); // a second Enter must not open a room
     RoomChanges::send(change, applicableRooms, details,
@@ -390,10 +390,10 @@ void RoomStatusView::sendRoomChange(const QStringList &numbers, const RoomChange
 
 void RoomStatusView::handleRoomPress(const QString &rmno)
 {
-    if (currentRoomChange) {
+    if (currentStateChange) {
         auto numbers = roomBoard->selectItems();
         std::reverse(numbers.begin(), numbers.end());
-        return roomChangePanel->showRooms(numbers);
+        return stateChangePanel->setRoomNumbersText(numbers);
     }
     if (isSelectingRooms()) {
         QList<RealTimeRoomSta> selectedRooms;
@@ -411,7 +411,7 @@ void RoomStatusView::showRoomToolTip(const QString &rmno)
     if (isSelectingRooms() || rmno.isEmpty())
         return;
     toolTipRoomNumber = rmno;
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {contextWhileOpen(), latestTip([this, rmno](const RoomToopTip &answer) {
                        const auto *room = roomBoard->findRoom(rmno);
@@ -435,8 +435,8 @@ void RoomStatusView::hideRoomToolTip()
 // Opens the stay of the guest in the room. If the room is vacant, starts a check-in.
 void RoomStatusView::openStayOrCheckIn(const QString &rmno)
 {
-    if (currentRoomChange)
-        return roomChangePanel->clickOk();
+    if (currentStateChange)
+        return stateChangePanel->clickOk();
     if (isSelectingRooms())
         return quickCheckInContainer->clickOk();
     const auto *room = roomBoard->findRoom(rmno);
@@ -461,7 +461,7 @@ void RoomStatusView::openCheckIn(const QString &rmno)
     const auto openStayOrWalkIn = [rmno, rmtype = room->rmtype](const RoomToopTip &answer) {
         for (const auto &stay : answer.lrif)
             if (stay.sta == StaySta::RESERVED && stay.arr.date() <= DateUtils::serverTime().date())
-                return openStay(stay.accntId.toDouble(), StayScreenChoice::Any,
+                return openStay(stay.accntId.toDouble(), StayScreenChoice::Automatic,
                                 StaticConst::MASTER_STEP5); // the step with the "Check in" button
         auto stay = DataUtil::generateInitFMasterDto();
         stay.masterBase.rmno = rmno;

@@ -3,12 +3,12 @@
 #include "base/callback.h"
 #include "base/timer.h"
 #include "hotel/room/room_board.h"
-#include "hotel/room/room_changes.h"
+#include "hotel/room/room_state_changes.h"
 #include "hotel/stay/stay_query.h"
 #include "ui/panels/oc_container.h"
 
 class CalloutPanel;
-class RoomChangePanel;
+class RoomStateChangePanel;
 class ChartContainer;
 class RoomFilterPanel;
 class QLabel;
@@ -41,11 +41,11 @@ private:
     void roomFilter(int toggle);
     void showRoomCounts(const QList<int> &newCounts, int newTotal);
 
-    void startRoomChange(const RoomChange &change);
+    void startStateChange(const RoomStateChange &change);
     void startQuickBooking(bool checksIn);
     void startRoomSelection();
     bool isSelectingRooms() const;
-    void sendRoomChange(const QStringList &rooms, const RoomChangeDetails &details);
+    void sendStateChange(const QStringList &rooms, const RoomStateChangeDetails &details);
     void endRoomSelection();
 
     void handleRoomPress(const QString &rmno);
@@ -61,7 +61,7 @@ private:
     QLabel *roomCount;
     QPushButton *btnFilter;
     QWidget *actionButtons;
-    RoomChangePanel *roomChangePanel;
+    RoomStateChangePanel *stateChangePanel;
     QuickBookingPanel *quickCheckInContainer;
     RoomFilterPanel *filterPanel;
     ChartContainer *roomBoard;
@@ -69,7 +69,7 @@ private:
 
     RoomBoard::Filter itemFilter;
     std::optional<RoomStaClass> boardStyle;
-    const RoomChange *currentRoomChange = nullptr;
+    const RoomStateChange *currentStateChange = nullptr;
     QString activeSearchText; // limits the displayed rooms until the next search
     Num lastUpdateTime = 0;
     QList<int> roomCountByState;

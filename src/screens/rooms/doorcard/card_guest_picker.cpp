@@ -74,7 +74,7 @@ void showCardOwner(const DoorCardHolder &owner, AbstractWnd *reader)
         return [=](const DoorcardReadMasterDto &guest) {
             if (reader)
                 reader->close(false);
-            openStay(guest.id.toDouble(), StayScreenChoice::Any, step);
+            openStay(guest.id.toDouble(), StayScreenChoice::Automatic, step);
         };
     };
     auto *ownerWindow = new CardGuestPicker(

@@ -92,7 +92,7 @@ ListView *createLogList(const QString &stay)
 
 // Creates the button that clears the search fields. The selected day stays, and the list doesn't change until the next
 // search.
-QPushButton *createClearButton(ListView *list)
+QPushButton *createClearSearchButton(ListView *list)
 {
     return pushButton("clear_label", list, [fields = list->searchBar->fields] {
         for (const auto *field : {"rmno", "guestName", "cardType", "createUser"})
@@ -107,7 +107,7 @@ DoorcardLogWnd::DoorcardLogWnd()
 {
     setRefreshEnable(true);
     auto *closeButton = pushButton("close_label", this, [] { Views::openClient(StaticConst::CLIENT_HOME); });
-    Column{{list, 1}, Row{noMargin, stretch, createClearButton(list), closeButton}}.attachTo(this);
+    Column{{list, 1}, Row{noMargin, stretch, createClearSearchButton(list), closeButton}}.attachTo(this);
 }
 
 void DoorcardLogWnd::opened() { list->search(); }
@@ -120,7 +120,7 @@ DoorcardLogDiolog::DoorcardLogDiolog(const QString &stay)
 {
     list->setFixedSize(Theme::size(890), Theme::size(420));
     quitBtn = list->grid;
-    Column{list, Row{stretch, createClearButton(list), pushButton("close_label", this, [this] { close(false); })}}
+    Column{list, Row{stretch, createClearSearchButton(list), pushButton("close_label", this, [this] { close(false); })}}
         .attachTo(content());
 }
 

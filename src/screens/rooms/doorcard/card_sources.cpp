@@ -64,7 +64,7 @@ void loadRoomCard(const DoorCardScope &stay, const CardsCallback &loaded)
                                             }});
 }
 
-void loadRoomCardDirectly(const DoorCardScope &stay, const CardsCallback &loaded)
+void loadDirectEncoderCard(const DoorCardScope &stay, const CardsCallback &loaded)
 {
     getMasterMakeCardDto(stay.id.toString(),
                          {UserManager::sessionContext(), [=](const std::optional<DoorcardMakeDto> &card) {
@@ -89,7 +89,7 @@ QList<CardSource> cardSources(bool usesDirectEncoder)
     QList<CardSource> sources;
     if (usesDirectEncoder)
         sources = {
-            {"door_card_this_room", isForSingleStay, loadRoomCardDirectly},
+            {"door_card_this_room", isForSingleStay, loadDirectEncoderCard},
             {"door_card_linked", hasLinkedRooms,
              [](const DoorCardScope &stay, const CardsCallback &loaded) {
                  getLinkedMakeCardDto({}, stay.linkId.toString(), loaded);

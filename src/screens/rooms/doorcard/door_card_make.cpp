@@ -106,7 +106,7 @@ QString encoderDescription(const DoorCardManager *manager)
 
 } // namespace
 
-void connectDoorCardDialogs()
+void connectDoorCardPrompts()
 {
     DoorCardManager::promptUser = [](const DoorCardManager::Prompt &question,
                                      const DoorCardManager::AnswerHandler &handleAnswer) {
@@ -174,7 +174,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     , timeLimitsLabel(new QLabel)
     , cardCountsLabel(new QLabel)
     , encoderStateLabel(new QLabel)
-    , depChange(new QPushButton)
+    , lateDepartureButton(new QPushButton)
     , invertChoice(pushButton("door_card_invert", this,
                               [this] { updateShownCards([](DoorcardMakeDto &row) { row.selected = !row.selected; }); }))
 {
@@ -225,7 +225,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     actions = new Actions<CardActionContext>(this, table, [this] {
         return CardActionContext{manager->rules, selectedCard()};
     });
-    connect(depChange, &QPushButton::clicked, this, [this] {
+    connect(lateDepartureButton, &QPushButton::clicked, this, [this] {
         updateShownCards(
             [this](DoorcardMakeDto &row) { row.dep = dateTimeAt(row.dep.date(), manager->rules.lateDepartureTime); });
     });
@@ -237,7 +237,7 @@ DoorCardMake::DoorCardMake(const DoorCardScope &cardScope, bool makesRoomCardAtO
     showEncoderState(encoderStateLabel, manager);
     Column{Row{noMargin, tabs, stretch, cardCountsLabel}, cardGrid,
            Row{noMargin, timeLimitsLabel, stretch, encoderStateLabel, invertChoice,
-               pushButton("door_card_times", this, [this] { openValidityForm(); }), depChange},
+               pushButton("door_card_times", this, [this] { openValidityForm(); }), lateDepartureButton},
            Row{noMargin,
                markDoorCard,
                {new ActionBar(actions), 1},
@@ -261,8 +261,9 @@ void DoorCardMake::showCardSourceTabs()
         }
     tabs->setTexts(captions);
     actions->refresh();
-    depChange->setVisible(rules.usesDirectEncoder);
-    depChange->setText(LanguageUtil::getMessage(Language::text("door_card_until"), rules.lateDepartureTime.hour()));
+    lateDepartureButton->setVisible(rules.usesDirectEncoder);
+    lateDepartureButton->setText(
+        LanguageUtil::getMessage(Language::text("door_card_until"), rules.lateDepartureTime.hour()));
 
     const auto minutesBeforeArrival = rules.minutesBeforeArrival.value_or(0),
                minutesAfter = rules.minutesAfterDeparture.value_or(0);

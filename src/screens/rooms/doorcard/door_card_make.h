@@ -59,7 +59,7 @@ private:
     ButtonBar *tabs;
     Grid *cardGrid;
     QLabel *timeLimitsLabel, *cardCountsLabel, *encoderStateLabel;
-    QPushButton *depChange, *invertChoice;
+    QPushButton *lateDepartureButton, *invertChoice;
     ActionList *actions;
 };
 
@@ -80,4 +80,4 @@ private:
 };
 
 // Shows the questions of DoorCardManager as message boxes.
-void connectDoorCardDialogs();
+void connectDoorCardPrompts();

@@ -63,7 +63,7 @@ void updateNotice(const OutdatedCard &card)
 // always contain its guest.
 void recheckCards()
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     for (const auto &card : outdatedCards())
         sumDoorcardByaccnt(card.guestId, card.rmno, {UserManager::sessionContext(), [guest = card.guestId](Num cards) {
                                                          if (cards.orZero() < 1)
@@ -101,7 +101,7 @@ void checkCardExpiry(const OutdatedCard &card, const QDateTime &dep)
                       isValidUntilDeparture ? QString() : Language::text("door_card_ends_early")});
     };
     auto *session = UserManager::sessionContext();
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     getDoorcardBusinessByEntity(query, {session, removeReasonIfValid},
                                 {session, [removeReasonIfValid](const Fault &) { removeReasonIfValid({}); }});
 }
@@ -134,7 +134,7 @@ void OutdatedCards::checkCardsAfterChange(const FMasterDto &before, const FMaste
                 card.reason = LanguageUtil::getMessage(Language::text("door_card_opens_old"), cardRoom, rmno);
             updateNotice(card);
         };
-        const IgnoreFailures ignoreFailures;
+        const IgnoreFailuresScope backgroundCallScope;
         sumDoorcardByaccnt(base.id, cardRoom, {UserManager::sessionContext(), updateOutdatedReason});
     }
 }

@@ -200,8 +200,8 @@ void DoorcardMakeClient::sendToEncoder(const QString &operation, const DoorcardC
         encoderJob.arr = cardFields->value("begin").toDateTime();
         encoderJob.dep = cardFields->value("end").toDateTime();
     }
-    const SystemDoorCard specialCard{card.encoderCode, cardFields->text("port"), cardFields->text("no"),
-                                     rules.doorcardType};
+    const StaffDoorCard specialCard{card.encoderCode, cardFields->text("port"), cardFields->text("no"),
+                                    rules.doorcardType};
     const auto handleReply = [card, rules, self = QPointer(this)](const EncoderReply &reply) {
         if (!reply.isDone) {
             if (!reply.errorText.isEmpty())

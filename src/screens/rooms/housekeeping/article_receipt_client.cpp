@@ -104,10 +104,10 @@ private:
     {
         auto *dialog = new FormDialog(
             title, article,
-            {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .locks = {"saved"}}},
+            {{"code", "code", new QLineEdit, FieldRules{.check = required("input_code"), .lockReasons = {"saved"}}},
              {"descript", "descript", new QLineEdit, FieldRules{.check = required("input_descript")}},
              {"descriptEn", "descript_en", new QLineEdit},
-             {"price", "price", new AmountFilter({.isNonNegative = true})},
+             {"price", "price", new OptionalAmountInput({.isNonNegative = true})},
              {"taCode", "article_fee_code",
               new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionCharge(); }),
               FieldRules{.check = required("fixed_charge_code_missing"), .unknownCodeError = "catalogue_not_valid"}},

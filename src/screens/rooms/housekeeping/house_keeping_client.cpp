@@ -22,7 +22,7 @@
 namespace {
 
 constexpr auto statusChangeCatalogue = "house_keep"; // changes of a room's state
-constexpr CodeList multipleHousekeepers{.descript = "descript",
+constexpr CodeList housekeepersCodeList{.descript = "descript",
                                         .match = {"descript"},
                                         .columns = {{{"code", "code", 90}, {"descript", "name", 160}}},
                                         .multiple = true};
@@ -77,7 +77,7 @@ struct CleaningLogList : ListScreen<>
                    [](const ListQuery &query, const ListCallback &answer) {
                        FCommonFacadeService::listBySyslistMeta({}, "house_keeping_log_f",
                                                                query.record<HouseKeepingSearchDto>().condition(),
-                                                               mapToFieldNames(answer));
+                                                               convertReplyColumnNames(answer));
                    },
                .columns = {{"rmno", "room_no", 80},
                            {.title = "house_keep_sta_chg", .width = 150, .text = statusChangeText},
@@ -89,7 +89,7 @@ struct CleaningLogList : ListScreen<>
                .search =
                    {{"begin_date", new DateField, "beginDate", {}, [] { return QVariant(DateUtils::bizDate.value()); }},
                     {"end_date", new DateField, "endDate", FieldRules{.rangeBegin = {"beginDate"}}},
-                    {"house_keeper", createHousekeeperInput(multipleHousekeepers), "houseKeeper"}}},
+                    {"house_keeper", createHousekeeperInput(housekeepersCodeList), "houseKeeper"}}},
               {{.caption = "add_label",
                 .icon = "add",
                 .call =
@@ -139,15 +139,15 @@ private:
     static void openLogEntryForm(const char *title, HouseKeepingLog entry, const CompletionHandler &done)
     {
         entry.type = "user";
-        (new FormDialog(
-             title, entry,
-             {{"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
-              {"staChg", "house_keep_sta_chg", new CodeBaseInput(statusChangeCatalogue)},
-              {"houseKeeper", "house_keeper", createHousekeeperInput(SuggestUserList),
-               FieldRules{.check = required("house_selKeeper")}},
-              {"score", "house_keep_score", new AmountFilter, FieldRules{.check = required("house_keep_chose_score")}},
-              {"taRemark", "remark", new QLineEdit}},
-             cleaningLogStore))
+        (new FormDialog(title, entry,
+                        {{"rmno", "room_no", new QLineEdit, FieldRules{.check = required("write_roomno")}},
+                         {"staChg", "house_keep_sta_chg", new CodeBaseInput(statusChangeCatalogue)},
+                         {"houseKeeper", "house_keeper", createHousekeeperInput(SuggestUserList),
+                          FieldRules{.check = required("house_selKeeper")}},
+                         {"score", "house_keep_score", new OptionalAmountInput,
+                          FieldRules{.check = required("house_keep_chose_score")}},
+                         {"taRemark", "remark", new QLineEdit}},
+                        cleaningLogStore))
             ->open(done);
     }
 };
@@ -211,7 +211,7 @@ struct ScoreRuleList : ListScreen<>
         : ListScreen({.source =
                           [](const ListQuery &, const ListCallback &answer) {
                               FCommonFacadeService::listBySyslistMeta({}, "list_house_keeping_scores", {},
-                                                                      mapToFieldNames(answer));
+                                                                      convertReplyColumnNames(answer));
                           },
                       .columns = {{"rmtype", "house_keep_rmtype", 90},
                                   {.title = "house_keep_sta_chg", .width = 170, .text = statusChangeText},

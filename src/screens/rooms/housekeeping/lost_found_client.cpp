@@ -71,7 +71,7 @@ ListView::Table createItemTable(const char *list, const QList<GridColumn> &colum
     return {.source =
                 [list](const ListQuery &query, const ListCallback &answer) {
                     LostAndFoundFacadeService::listBySyslistMeta({}, list, query.page, query.pageSize, query.condition,
-                                                                 mapToFieldNames(answer));
+                                                                 convertReplyColumnNames(answer));
                 },
             .columns = columns,
             .search = search,
@@ -149,7 +149,7 @@ public:
                .addPermission = "lf!a",
                .editPermission = "lf!m",
                .actions = {quitAction<LostFoundReg>()},
-               .stored = createItemStore<LostFoundReg>(list, offerToPrintReceipt),
+               .store = createItemStore<LostFoundReg>(list, offerToPrintReceipt),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundReg::fromListRow(row)); }})
     {
         itemFields = form->fields;
@@ -192,7 +192,7 @@ public:
                .addPermission = "lf!a",
                .editPermission = "lf!m",
                .actions = {quitAction<LostFoundRep>()},
-               .stored = createItemStore<LostFoundRep>(list),
+               .store = createItemStore<LostFoundRep>(list),
                .load = [](const QVariant &row, const auto &found) { found(LostFoundRep::fromListRow(row)); }})
     {
         itemFields = form->fields;

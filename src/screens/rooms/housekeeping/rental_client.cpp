@@ -145,7 +145,7 @@ struct RentalCatalogue : ListScreen<>
         QList<GridColumn> columns;
         QList<SearchField> search;
         const char *addTitle, *editTitle;
-        const char *singleItemCondition; // SQL condition for the edited record
+        const char *editedRecordCondition; // SQL condition for the edited record
         QList<FormField> (*extraFields)();
     };
     explicit RentalCatalogue(const Table &table)
@@ -168,7 +168,7 @@ private:
     {
         const auto requiredRules = FieldRules{.check = required("not_is_null")};
         QList<FormField> fields{
-            {"code", "code", new QLineEdit, FieldRules{.check = required("not_is_null"), .locks = {"saved"}}},
+            {"code", "code", new QLineEdit, FieldRules{.check = required("not_is_null"), .lockReasons = {"saved"}}},
             {"descript", "descript", new QLineEdit, requiredRules},
             {"descript_en", "descript_en", new QLineEdit, requiredRules}};
         fields += table.extraFields();
@@ -195,7 +195,7 @@ private:
             const auto returnCurrent = [=](const Container &rows) {
                 current(rows.results.isEmpty() ? std::nullopt : std::optional(rowToFormValues(rows.results.first())));
             };
-            table.source({.condition = bindSqlValues(QString(table.singleItemCondition), {record["id"]}),
+            table.source({.condition = bindSqlValues(QString(table.editedRecordCondition), {record["id"]}),
                           .page = 1,
                           .pageSize = 1},
                          Callback<Container>{UserManager::sessionContext(), returnCurrent});
@@ -239,10 +239,10 @@ QWidget *createItemPage()
                     {"things_name", new QLineEdit, "crp.descript LIKE %?% OR crp.descript_en LIKE %?%"}},
          .addTitle = "rental_thing_add",
          .editTitle = "rental_thing_modify",
-         .singleItemCondition = "crp.id = ?",
+         .editedRecordCondition = "crp.id = ?",
          .extraFields = [] {
              return QList<FormField>{
-                 {"price", "things_price", new AmountFilter({.isNonNegative = true}),
+                 {"price", "things_price", new OptionalAmountInput({.isNonNegative = true}),
                   FieldRules{.check = required("not_is_null")}},
                  {"quantity", "count", new NumericTextinput({.floatFigure = 0, .isNonNegative = true}),
                   FieldRules{.check = required("not_is_null")}},
@@ -260,7 +260,7 @@ QWidget *createCategoryPage()
          .search = {{"rental_sort", new QLineEdit, "crs.descript = ?"}},
          .addTitle = "rental_sort_add",
          .editTitle = "rental_sort_modify",
-         .singleItemCondition = "crs.id = ?",
+         .editedRecordCondition = "crs.id = ?",
          .extraFields = [] { return QList<FormField>(); }});
 }
 

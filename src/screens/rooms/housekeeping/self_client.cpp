@@ -105,7 +105,7 @@ QList<Action<QVariant>> createSelfServiceActions()
          .refusalReason = [](const QVariant &row) { return row.isValid() ? "" : "choise_a_note_acc_deal"; },
          .call =
              [](const QVariant &row, const CompletionHandler &) {
-                 openStay(value(row, "masterId").toDouble(), StayScreenChoice::Any, "masterStep6");
+                 openStay(value(row, "masterId").toDouble(), StayScreenChoice::Automatic, "masterStep6");
              }},
         {.caption = "self_reservation",
          .icon = "reservation",
@@ -161,7 +161,7 @@ SelfClient::SelfClient()
         const auto today = DateUtils::bizDate.value();
         if (!DateUtils::dateEquals(list->query().fields.value("day", today).toDateTime(), today))
             return;
-        const IgnoreFailures ignoreFailures;
+        const IgnoreFailuresScope backgroundCallScope;
         list->reload();
     })
 {

@@ -157,7 +157,7 @@ void BatchModifyMasterView::open(const QList<BatchModifyDto> &stays, const Callb
     auto *dialog = new FormDialog(
         "linked_change", QVariantMap(),
         {{"dep", "leaving_colon", new DateField},
-         {"realRate", "house_price_colon", new AmountFilter({.isNonNegative = true}), {.permission = rateRight}},
+         {"realRate", "house_price_colon", new OptionalAmountInput({.isNonNegative = true}), {.permission = rateRight}},
          {"dscReason",
           "preferential_reason",
           new SuggestDataInput(SuggestDescReason, serverList("descReason")),

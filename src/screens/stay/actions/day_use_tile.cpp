@@ -43,10 +43,10 @@ void DayUseToNormalTile::opened()
 {
     isEdited = false;
     changedStay.replaceRecord(stay.loadedRecord());
-    pricing.loadRecord(changedStay.loadedRecord());
+    pricing.setServerStay(changedStay.loadedRecord());
     const bool becomesDayUse = !changedStay->isDayuse();
     setText(heading, becomesDayUse ? "stay_to_hours" : "stay_to_nights");
-    pricing.chooseClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
+    pricing.chooseStayClass(becomesDayUse ? StayClass::DAY_USE : StayClass::ORDINARY);
     fields->show(changedStay->masterBase);
     priceFields.updateFields(fields);
 }
@@ -64,7 +64,7 @@ void DayUseToNormalTile::doOk()
 void DayUseToNormalTile::confirmLostNights()
 {
     const auto &base = changedStay->masterBase, &loadedBase = changedStay.loadedRecord().masterBase;
-    const bool losesNights = changedStay->isDayuse() && StayTime{base.arr, loadedBase.dep}.nights() > 0;
+    const bool losesNights = changedStay->isDayuse() && StayPeriod{base.arr, loadedBase.dep}.nights() > 0;
     const bool leavesWithinHours = base.dep < std::max(base.arr, DateUtils::serverTime()).addSecs(12 * 3600);
     auto stayWithSharers = *changedStay;
     StayDesk::applyChangesToSharers(stayWithSharers, changedStay.loadedRecord());

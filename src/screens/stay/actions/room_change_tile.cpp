@@ -5,7 +5,7 @@
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay_desk.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "local/codes/code_lists.h"
 #include "local/options.h"
 #include "screens/stay/record/rmno_change_upgrade_view.h"
@@ -45,11 +45,11 @@ ChangeRoomTile::ChangeRoomTile(ShownStay &stay)
     trackUnsavedChanges([this] { return fields->isModified(); });
     connect(newRoomInput, &SuggestDataInput::codeRejected, this, [this](const QString &rmno) {
         const auto showConflict = [=, this](const RoomToopTip &roomInfo) {
-            const StayTime days{DateUtils::serverTime(), this->stay->masterBase.dep};
+            const StayPeriod days{DateUtils::serverTime(), this->stay->masterBase.dep};
             if (const auto fault = roomConflictError(rmno, roomInfo, days, {}); !fault.isEmpty())
                 showFieldHint(newRoomInput, fault);
         };
-        const IgnoreFailures ignoreFailures;
+        const IgnoreFailuresScope backgroundCallScope;
         FRoomFacadeService::findRoomToopTipByRoomNo(rmno, {}, {this, showConflict});
     });
     connect(&pricing, &Pricing::selectionRejected, newRoomInput,
@@ -92,21 +92,21 @@ void ChangeRoomTile::confirmMovingGuests()
             if (guest.masterBase.sta == StaySta::IN_HOUSE)
                 movingGuests << guest.masterGuest.name;
         if (isMain || movingGuests.size() < 2)
-            return confirmPrice();
+            return confirmUpgrade();
         TheAlert::confirmDefaultNo(
             TheAlert::questionWithNames(
                 LanguageUtil::getMessage(Language::text("room_change_all"), newRoomInput->text()), movingGuests),
-            {this, [this] { confirmPrice(); }});
+            {this, [this] { confirmUpgrade(); }});
     };
     StayDesk::loadMainStay(currentStay, {this, askUser}, showFault(this));
 }
 
 // Asks whether the move is a free upgrade, unless the hotel's options or the room types decide that. Uses the
 // server's current version of the stay, because a colleague may have changed the rate.
-void ChangeRoomTile::confirmPrice()
+void ChangeRoomTile::confirmUpgrade()
 {
     movedStay = currentStay;
-    pricing.loadRecord(movedStay);
+    pricing.setServerStay(movedStay);
     // After a free upgrade, the guest still pays for the room type that was booked first.
     const auto paidRmtype = pricing.pricedFields().paidRmtype();
     const StayRoom newRoom{value(newRoomInput->selectedItem(), "rmtype").toString(), newRoomInput->text()};
@@ -158,7 +158,7 @@ void ChangeRoomTile::saveRoomChange()
         finishSave([=, this](const Callback<> &proceed) {
             // Reloads the shown stay, because the reply only contains that of the main guest.
             stay.reload({&stay, [&stay = stay, message, proceed](const FMasterDto &) {
-                             Q_EMIT stay.messageRequested(message);
+                             Q_EMIT stay.statusTextRequested(message);
                              proceed();
                          }});
             closeApp();

@@ -22,7 +22,7 @@ protected:
 
 private:
     void confirmMovingGuests();
-    void confirmPrice();
+    void confirmUpgrade();
     void saveRoomChange();
 
     ShownStay &stay;

@@ -3,7 +3,7 @@
 #include "app/window/module_area.h"
 #include "base/text/language.h"
 #include "hotel/calls/pending_request.h"
-#include "hotel/folio/folio_view.h"
+#include "hotel/folio/shown_folio.h"
 #include "hotel/guest/guest_registration.h"
 #include "hotel/member/card_changes.h"
 #include "hotel/member/member_service.h"
@@ -13,9 +13,9 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_field_locks.h"
 #include "hotel/stay/stay_lists.h"
+#include "hotel/stay/stay_period.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_text.h"
-#include "hotel/stay/stay_time.h"
 #include "local/options.h"
 #include "screens/cards/card_holder_check.h"
 #include "screens/cashier/payments/card_holds.h"
@@ -61,7 +61,7 @@ auto isGuestWithStatus(const char *states)
 
 // Whether the order comes from an online marketplace and is paid after the departure.
 bool isPaidByMarketplace(const Stay &context) { return MasterUtil::isTaoBaoFace(context.stay.masterSub); }
-bool isReserved(const Stay &context) { return context.stay.masterBase.rsvId.orZero() > 0; }
+bool hasReservation(const Stay &context) { return context.stay.masterBase.rsvId.orZero() > 0; }
 bool isInGroup(const Stay &context) { return context.stay.masterBase.grpAccnt.orZero() > 0; }
 
 auto refusalIfPaidByMarketplace(const char *textKey)
@@ -80,9 +80,9 @@ void reportToPolice(const FMasterDto &stay)
 }
 
 // Removes notices about outdated door cards, because a guest who isn't in the house needs no new one.
-void discardOutdatedCards(const FMasterDto &stay)
+void dismissOutdatedCardNotices(const FMasterDto &stay)
 {
-    OutdatedCards::dismissNotices(FolioView{stay}.accountsInRooms({stay.masterBase.id}));
+    OutdatedCards::dismissNotices(ShownFolio{stay}.accountsInRooms({stay.masterBase.id}));
 }
 
 // Returns a handler for the reply to a cancellation, which contains the changed stay. The handler shows this stay,
@@ -91,7 +91,7 @@ auto makeCancellationReplyHandler(ShownStay &shownStay, const CompletionHandler 
 {
     return done.after([&shownStay](const FMasterDto &current) {
         shownStay.merge(current);
-        discardOutdatedCards(current);
+        dismissOutdatedCardNotices(current);
         current.masterBase.sta == StaySta::CANCELLED ? CardHolds::notifyHoldsOfCancelled(current)
                                                      : CardHolds::dismissNotices(current);
     });
@@ -108,9 +108,9 @@ void checkInReservedGuest(ShownStay &shownStay, const Stay &context, const Compl
                  {&shownStay, [&shownStay](const FMasterDto &current) {
                       if (current.masterBase.sta != StaySta::IN_HOUSE)
                           return;
-                      Q_EMIT shownStay.messageRequested(
+                      Q_EMIT shownStay.statusTextRequested(
                           LanguageUtil::getMessage(Language::text("stay_checked_in"), current.displayName()));
-                      shownStay.runWhenSaved({&shownStay, [] {}}); // saves guests who were scanned meanwhile
+                      shownStay.saveThenRun({&shownStay, [] {}}); // saves guests who were scanned meanwhile
                   }});
              if (reservation)
                  offerDepositTransfer(*reservation, "vad_if_together",
@@ -161,7 +161,7 @@ CompletionHandler makeRoomCancellation(ShownStay &shownStay, const Stay &context
         const auto handleReservationCancelled =
             done.after([&shownStay, cancelledReservation = *reservation,
                         depositNotice = MivoUtil::appendDepositNotice({}, MivoUtil::totalDeposit(*reservation))] {
-                discardOutdatedCards(*shownStay);
+                dismissOutdatedCardNotices(*shownStay);
                 CardHolds::notifyHoldsOfCancelled(*shownStay);
                 CardHolds::notifyHoldsOfCancelled(cancelledReservation);
                 shownStay.reload();
@@ -170,17 +170,17 @@ CompletionHandler makeRoomCancellation(ShownStay &shownStay, const Stay &context
             });
         FMasterFacadeService::cancelResrv({}, reservation->masterBase.id, {}, {}, "F", handleReservationCancelled);
     };
-    const auto cancel = [=, isReserved = isReserved(context), reservation = base.rsvId] {
+    const auto cancel = [=, isReserved = hasReservation(context), reservation = base.rsvId] {
         isReserved ? StayDesk::load(reservation, false, {sessionContext(), handleReservation}, done) : cancelRoomOnly();
     };
-    return {sessionContext(), cancel, done.failed()};
+    return {sessionContext(), cancel, done.failureCallback()};
 }
 
 Call makeCheckInCancellation(ShownStay &shownStay, bool backToReservation)
 {
     return [&shownStay, backToReservation](const Stay &context, const CompletionHandler &done) {
         const Callback<FMasterDto> showCancelledStay = makeCancellationReplyHandler(shownStay, done);
-        if (backToReservation || !isReserved(context))
+        if (backToReservation || !hasReservation(context))
             return FMasterFacadeService::cancelCheckIn({}, context.stay.masterBase.id, backToReservation,
                                                        showCancelledStay, done);
         // A guest with a reservation is first set back to reserved. Then the room is cancelled, unless the guest has
@@ -211,7 +211,7 @@ auto questionForGuestsOfRoom(const char *question, bool givesUpRoom = false)
 }
 
 // A co-guest can't cancel the main guest's room.
-bool canCancelReservedRoom(const Stay &context) { return isReserved(context) && !context.stay.isCoGuest(); }
+bool canCancelReservedRoom(const Stay &context) { return hasReservation(context) && !context.stay.isSharer(); }
 
 // Removes the stay from its group. The stay loses the group's rate, so the step with the rate is shown next.
 void leaveGroup(ShownStay &shownStay, const CompletionHandler &done)
@@ -225,7 +225,7 @@ void leaveGroup(ShownStay &shownStay, const CompletionHandler &done)
     const auto removeFromGroup = [&shownStay, showRates](const FMasterDto &current) {
         FMasterFacadeService::outGroup({}, current, {&shownStay, showRates});
     };
-    StayDesk::fetchCurrentStay(shownStay.loadedRecord(), {&shownStay, removeFromGroup}, done.failed());
+    StayDesk::fetchCurrentStay(shownStay.loadedRecord(), {&shownStay, removeFromGroup}, done.failureCallback());
 }
 
 // Lists the groups that are reserved or in the house.
@@ -261,7 +261,7 @@ Tile *joinGroupForm(ShownStay &shownStay)
                                                                        done();
                                                                    }});
             };
-            StayDesk::fetchCurrentStay(shownStay.loadedRecord(), {&shownStay, joinGroup}, done.failed());
+            StayDesk::fetchCurrentStay(shownStay.loadedRecord(), {&shownStay, joinGroup}, done.failureCallback());
         });
 }
 
@@ -281,8 +281,8 @@ Tile *payWithPointsForm(ShownStay &shownStay)
         [&shownStay](const FormEdits &, const CompletionHandler &done) {
             const Callback<> pay{
                 &shownStay, [&shownStay, done] {
-                    payNights(shownStay, CardChange::payNightsWithPoints(shownStay.loadedRecord(), newTimestamp()),
-                              done);
+                    payNights(shownStay,
+                              CardChange::createPointsPaymentForNights(shownStay.loadedRecord(), newTimestamp()), done);
                 }};
             const auto confirmPayment = [=](const std::optional<MemberWithCardDto> &member) {
                 if (!member)
@@ -294,7 +294,7 @@ Tile *payWithPointsForm(ShownStay &shownStay)
                                   {sessionContext(), [=] { verifyCardHolder(*member, PaymentKind::Points, {}, pay); }});
             };
             CardFacadeService::findPersonWithCardByCardNo(shownStay.loadedRecord().memberCards().value(0), "F",
-                                                          {&shownStay, confirmPayment}, done.failed());
+                                                          {&shownStay, confirmPayment}, done.failureCallback());
         });
 }
 
@@ -322,14 +322,14 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .refusalReason = [](const Stay &context) { return earlyCheckInRefusalReason(context.stay); },
          .prepare =
              [&shownStay](const Stay &, const CompletionHandler &proceed) {
-                 shownStay.runWhenSaved({&shownStay, [&shownStay, proceed] {
-                                             MasterIdNoLiving::confirmDuplicateIdNo(
-                                                 shownStay->masterBase, shownStay->masterGuest.idNo,
-                                                 {sessionContext(), [proceed](bool isConfirmed) {
-                                                      if (isConfirmed)
-                                                          proceed();
-                                                  }});
-                                         }});
+                 shownStay.saveThenRun({&shownStay, [&shownStay, proceed] {
+                                            MasterIdNoLiving::confirmDuplicateIdNo(
+                                                shownStay->masterBase, shownStay->masterGuest.idNo,
+                                                {sessionContext(), [proceed](bool isConfirmed) {
+                                                     if (isConfirmed)
+                                                         proceed();
+                                                 }});
+                                        }});
              },
          .call = [&shownStay](const Stay &context,
                               const CompletionHandler &done) { checkInReservedGuest(shownStay, context, done); }},
@@ -343,7 +343,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
         {.caption = "change_house_title",
          .icon = "move",
          .keys = 'H',
-         .isShown = [](const Stay &context) { return context.hasStatus(u"I") && !context.history; },
+         .isShown = [](const Stay &context) { return context.hasStatus(u"I") && !context.isArchived; },
          .makeForm = [&shownStay]() -> Tile * { return new ChangeRoomTile(shownStay); }},
         {.caption = "wakeup",
          .icon = "alarm",
@@ -480,7 +480,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .icon = "close",
          .isShown =
              [](const Stay &context) {
-                 return context.hasStatus(u"R") && !context.history && !context.stay.isNew() &&
+                 return context.hasStatus(u"R") && !context.isArchived && !context.stay.isNew() &&
                         !isPaidByMarketplace(context);
              },
          .refusalReason = [](const Stay &context) { return cancelRefusalReason(context.stay); },
@@ -512,7 +512,7 @@ QList<Action<StayContext>> stayActions(ShownStay &shownStay)
          .call = makeCheckInCancellation(shownStay, false)},
         {.caption = "renew_res",
          .icon = "reservation",
-         .isShown = [](const Stay &context) { return context.hasStatus(u"I") && isReserved(context); },
+         .isShown = [](const Stay &context) { return context.hasStatus(u"I") && hasReservation(context); },
          .permission = "resrv!fit!back",
          .question = questionForGuestsOfRoom("ok_renew_res"),
          .call = makeCheckInCancellation(shownStay, true)},

@@ -6,7 +6,7 @@
 struct StayContext
 {
     FMasterDto stay;
-    bool history = false;
+    bool isArchived = false;
 
     static StayContext fromStay(const FMasterDto &stay);
     QStringList names() const { return {stay.displayName()}; }

@@ -32,7 +32,7 @@ void StayForm::doOk()
                                           [this](const Fault &fault) {
                                               showFault(fault, {&stay, [this] { stay.reload(); }});
                                           });
-                                      const ActionScope scope(done.failed());
+                                      const ActionScope scope(done.failureCallback());
                                       save(input, done);
                                   }});
 }
@@ -41,7 +41,7 @@ StayForm *createStayForm(ShownStay &stay, const QList<FormField> &fields)
 {
     auto lockableFields = fields;
     for (auto &field : lockableFields)
-        field.rules.locks.append("readOnly");
+        field.rules.lockReasons.append("readOnly");
     return new StayForm(
         stay, lockableFields, [](const FMasterDto &stay) { return QVariant::fromValue(stay); },
         [&stay](const FormEdits &input, const CompletionHandler &done) {
@@ -50,12 +50,13 @@ StayForm *createStayForm(ShownStay &stay, const QList<FormField> &fields)
             const RecordStore<FMasterDto> stays{
                 .find =
                     [loaded = stay.loadedRecord(), done](const FMasterDto &, const auto &current) {
-                        StayDesk::fetchCurrentStay(loaded, {current, current}, done.failed());
+                        StayDesk::fetchCurrentStay(loaded, {current, current}, done.failureCallback());
                     },
                 .change =
                     [done](const FMasterDto &merged, const FMasterDto &current, const auto &saved) {
                         const auto sendStay = [=] { StayDesk::saveMerged(merged, current, saved, saved); };
-                        confirmDates(merged, current, {UserManager::sessionContext(), sendStay}, done.failed());
+                        confirmDates(merged, current, {UserManager::sessionContext(), sendStay},
+                                     done.failureCallback());
                     }};
             stays.save(input, {&stay, [&stay, done](const FMasterDto &current) {
                                    stay.merge(current);

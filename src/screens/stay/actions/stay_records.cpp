@@ -46,7 +46,7 @@ T newRow()
 
 // Adapts a function for records of type T to StayRecordList, which passes the selected row.
 template <class T, class Call>
-StayRecordList::RowAction withRecord(Call call)
+StayRecordList::RowAction toRowAction(Call call)
 {
     return [call](const FMasterDto &stay, const QVariant &row, const CompletionHandler &done) {
         call(stay, toRecord<T>(row), done);
@@ -166,12 +166,12 @@ StayRecordList guestMessageList()
                 return QVariant::fromValue(message);
             },
         .recordStore = messageStore,
-        .removeRow = withRecord<MessageLocator>(
+        .removeRow = toRowAction<MessageLocator>(
             [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
                 MessageLocatorFacadeService::deleteMsgLoc(message.id, done);
             }),
         .extraActionText = "guest_message_told",
-        .extraAction = withRecord<MessageLocator>(
+        .extraAction = toRowAction<MessageLocator>(
             [](const FMasterDto &, const MessageLocator &message, const CompletionHandler &done) {
                 MessageLocatorFacadeService::conveyMessage(message.id, done);
             }),
@@ -219,7 +219,7 @@ StayRecordList wakeUpCallList()
                 },
             .recordStore = wakeUpCallStore,
             .removeRow =
-                withRecord<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
+                toRowAction<AlarmClock>([](const FMasterDto &, const AlarmClock &call, const CompletionHandler &done) {
                     FAlarmClockFacadeService::updateAsyncMessageFalse({}, call.id, done);
                 }),
             .onChanged = refreshMessages};
@@ -316,7 +316,7 @@ StayRecordList fixedChargeList()
             },
         .recordStore = fixedChargeStore,
         .removeRow =
-            withRecord<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const CompletionHandler &done) {
+            toRowAction<FixedCharge>([](const FMasterDto &, const FixedCharge &charge, const CompletionHandler &done) {
                 AccountFacadeService::deleteFixedCharge(charge, done);
             })};
 }
@@ -395,7 +395,7 @@ StayRecordList linkedRoomList()
                                                             value(roomInput->selectedItem(), "id").toDouble(), saved);
                                                     }},
         .removeRow =
-            withRecord<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const CompletionHandler &done) {
+            toRowAction<FMasterDto>([](const FMasterDto &stay, const FMasterDto &other, const CompletionHandler &done) {
                 FMasterFacadeService::updateDeleteMasterLink({}, stay.masterBase.masterId, other.masterBase.id, done);
             }),
         .isEditable = false,
@@ -432,7 +432,7 @@ StayRecordList couponList()
                     if (UserManager::checkAuthAndAlert("coupon!useCoupon"))
                         FCommonFacadeService::listBySyslistMeta(
                             {}, "listCouponDetailByCon", bindSqlValues(u"a.no = ?", {number}),
-                            {UserManager::sessionContext(), useCoupon}, done.failed());
+                            {UserManager::sessionContext(), useCoupon}, done.failureCallback());
                 },
             .onChanged = [] { EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, QList<Num>()); }};
 }

@@ -105,7 +105,7 @@ CompletionHandler StayRecordListTile::makeCompletionHandler(const char *successT
     return {this,
             [=, this] {
                 isSaved = true;
-                Q_EMIT stay.messageRequested(successText ? Language::text(successText) : QString());
+                Q_EMIT stay.statusTextRequested(successText ? Language::text(successText) : QString());
                 finishSave(showResult);
             },
             // A failed request may still have changed the record, so the list is reloaded. The form keeps the user's
@@ -125,14 +125,14 @@ void StayRecordListTile::doOk()
     if (isSaved) // a second Enter must not save again
         return refresh();
     const auto done = makeCompletionHandler("comm_save_success");
-    const ActionScope scope(done.failed());
+    const ActionScope scope(done.failureCallback());
     listDefinition.recordStore.save({fields}, done);
 }
 
 void StayRecordListTile::runOnSelectedRow(const StayRecordList::RowAction &call)
 {
     const auto done = makeCompletionHandler();
-    const ActionScope scope(done.failed());
+    const ActionScope scope(done.failureCallback());
     if (const auto row = datagrid->selectedItem(); row.isValid())
         call(*stay, row, done);
 }

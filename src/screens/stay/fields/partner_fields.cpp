@@ -57,18 +57,18 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
     };
     const auto showsHolder = [=, this] { return showsCard() && !this->pricing.cardHolder().isEmpty(); };
     const FieldRules companyRules{.check = validateCompany,
-                                  .locks = {"rate"},
+                                  .lockReasons = {"rate"},
                                   .isShown = isPartner(RateKind::Company),
                                   .captionWidget = partnerCaption};
     const FieldRules cardRules{.check = combineChecks(required("vip_no_not_null", hasRequiredCard),
                                                       required("list_mem_card_prompt", isCardFound)),
-                               .locks = {"all", "shared"},
+                               .lockReasons = {"all", "shared"},
                                .isShown = showsCard,
-                               .sharesCaption = true};
+                               .isBesidePreviousField = true};
     const FieldRules promotionRules{.check = required("salespro_code_not_null"),
-                                    .locks = {"all", "shared"},
+                                    .lockReasons = {"all", "shared"},
                                     .isShown = isPartner(RateKind::Promotion),
-                                    .sharesCaption = true};
+                                    .isBesidePreviousField = true};
     rows = {{"", "", companyInput, companyRules},
             {"", "", vipnoInput, cardRules},
             {"", "", promotionInput, promotionRules},
@@ -89,11 +89,11 @@ PartnerFields::PartnerFields(ShownStay &stay, Pricing &pricing)
         std::get<double>(shownCompany) = value(company, "id").toDouble();
         this->pricing.chooseCompany(company);
     });
-    connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::findCardHolder);
+    connect(vipnoInput, &CardNumberInput::entered, this, &PartnerFields::openMemberSearch);
     // If the main guest is replaced, the record may get back the number of the card on which its rate is based. Shows
     // this number.
     connect(&stay, &ShownStay::changed, this, [this] { codeFields->showExternalChanges(this->stay->masterBase); });
-    connect(&pricing, &Pricing::ratecodesOffered, this, [this](const QStringList &codes) {
+    connect(&pricing, &Pricing::ratecodeSelectionRequired, this, [this](const QStringList &codes) {
         RateCodeSelectView::choose(codes.join(u','), {this, [this](const QString &code) {
                                                           if (code.isEmpty())
                                                               return;
@@ -122,9 +122,10 @@ FormField PartnerFields::createRateCategoryField()
     };
     const auto check =
         combineChecks(required("room_rate_type_null"), required("choose_right_rate_type", isAllowedCategory));
-    return {"ratecodeCategory", "room_rate_type", categoryInput, {.check = check, .locks = {"rate"}, .isShown = [this] {
-                                                                      return !pricing.isSoldByHour();
-                                                                  }}};
+    return {"ratecodeCategory",
+            "room_rate_type",
+            categoryInput,
+            {.check = check, .lockReasons = {"rate"}, .isShown = [this] { return !pricing.isSoldByHour(); }}};
 }
 
 void PartnerFields::focusPartnerField()
@@ -152,7 +153,7 @@ void PartnerFields::updateFields()
     if (std::exchange(shownCompany, newCompany) != newCompany) {
         companyInput->invalidateSuggestDatas();
         companyInput->setText(companyId > 0 ? Num(companyId).toString() : QString());
-        companyInput->textInput->setTranslate(companyId > 0 ? stay->companyDes : QString());
+        companyInput->textInput->setDescription(companyId > 0 ? stay->companyDes : QString());
     }
     codeFields->showExternalChanges(base);
     showInfoBody->setText(pricing.cardHolder());
@@ -167,7 +168,7 @@ void PartnerFields::getPageValues()
     stay->companyDes = companyInput->isHidden() ? QString() : companyInput->translate();
 }
 
-void PartnerFields::findCardHolder(bool isTyped)
+void PartnerFields::openMemberSearch(bool isTyped)
 {
     const auto number = vipnoInput->text().trimmed();
     // The user has selected another kind of partner meanwhile, so the card field is about to be hidden.
@@ -175,7 +176,7 @@ void PartnerFields::findCardHolder(bool isTyped)
     if (number.isEmpty() || hasOtherPartner || (number == stay->masterBase.memberNo && !isTyped))
         return;
     ListMemberQueryWnd::open(number, {this, [this](const QString &action, const QVariant &card) {
-                                          const ActionScope change({}, fieldChangeToken(vipnoInput));
+                                          const ActionScope change({}, pendingChangeToken(vipnoInput));
                                           const auto sta = value(card, "sta").toString();
                                           if (action == u"close")
                                               return vipnoInput->setText(stay->masterBase.memberNo);

@@ -40,7 +40,7 @@ Q_SIGNALS:
 
 private:
     FormField createRateCategoryField();
-    void findCardHolder(bool isTyped);
+    void openMemberSearch(bool isTyped);
 
     ShownStay &stay;
     Pricing &pricing;

@@ -83,20 +83,20 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         const bool lacksPrice = isPriced() && !todayprice->editable() && !this->pricing.pricedFields().realRate.isSet();
         return code.toString().isEmpty() ? "room_rate_code_null" : lacksPrice ? "house_price_no_define" : "";
     };
-    const FieldRules nightRateRules{.check = validateRatecode, .locks = {"rate", "card"}, .isShown = isByNight};
+    const FieldRules nightRateRules{.check = validateRatecode, .lockReasons = {"rate", "card"}, .isShown = isByNight};
     const FieldRules hourRateRules{.check = required("room_rate_code_null"),
-                                   .locks = {"all", "shared"},
+                                   .lockReasons = {"all", "shared"},
                                    .isShown = isByHour,
-                                   .sharesCaption = true};
+                                   .isBesidePreviousField = true};
     const FieldRules reasonRules{.check = required("houseprice_modify_choice_reason"),
                                  .permission = right,
-                                 .locks = {"arranged", "shared"},
+                                 .lockReasons = {"arranged", "shared"},
                                  .isShown = needsReason};
     rows = {{"ratecode", "room_rate_code_colon", ratecode, nightRateRules},
             {"ratecode", "", hourRatecode, hourRateRules},
             {"", "house_price_colon", todayprice, {.check = validateTypedPrice, .isShown = isPriced}},
             {"dscReason", "preferential_reason", reasonInput, reasonRules},
-            {"packages", "packrate_colon", packagesInput, {.locks = {"all", "arranged"}}}};
+            {"packages", "packrate_colon", packagesInput, {.lockReasons = {"all", "arranged"}}}};
     if (pricing.guestType()) {
         // Shows the agreed price in place of the reason until a reason is required.
         agreementPrice = new ElidedLabel;
@@ -105,7 +105,7 @@ PriceFields::PriceFields(ShownStay &stay, Pricing &pricing, const char *right)
         setTip(agreementPrice, "agreement_price");
         // The narrow rows of a reservation only show the agreed price if the actual price differs.
         const auto showsAgreementPrice = [=, this] { return this->pricing.blockIndex() < 0 || needsReason(); };
-        rows.insert(4, {"", "", agreementPrice, {.isShown = showsAgreementPrice, .sharesCaption = true}});
+        rows.insert(4, {"", "", agreementPrice, {.isShown = showsAgreementPrice, .isBesidePreviousField = true}});
     }
 
     // Updates at each key press, because the field for the reason must be visible before the user presses Tab.
@@ -160,7 +160,7 @@ void PriceFields::updateFields(FieldTable *table)
         table->showExternalChanges(stay->masterBase);
     else
         table->showExternalChanges(stay->rsvSrcList[block]);
-    if (std::exchange(listedRateCodes, pricing.ratecodeQueryKey()) != listedRateCodes) {
+    if (std::exchange(offeredRatecodesKey, pricing.ratecodeQueryKey()) != offeredRatecodesKey) {
         auto *input = pricing.isSoldByHour() ? hourRatecode : ratecode;
         input->invalidateSuggestDatas();
         if (input->text() == pricedFields.ratecode) // keeps a code that the user is typing

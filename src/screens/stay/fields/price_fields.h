@@ -41,6 +41,6 @@ private:
     Money shownPrice;
     bool isUpdating = false; // the price field is being set from the record, not by the user
     // Key of the query that returned the listed rate codes; if it changes, they are listed again.
-    QStringList listedRateCodes;
+    QStringList offeredRatecodesKey;
     StaleReplyFilter latestNights;
 };

@@ -7,14 +7,14 @@
 namespace {
 
 constexpr CodeList SuggestOfferedRate{.acceptsAnyText = true};
-QPointer<FormDialog> openDialog;
+QPointer<FormDialog> currentDialog;
 
 } // namespace
 
 void RateCodeSelectView::cancelChoice()
 {
-    if (openDialog)
-        openDialog->close(false);
+    if (currentDialog)
+        currentDialog->close(false);
 }
 
 void RateCodeSelectView::choose(const QString &rateCodeStr, Callback<QString> proceed)
@@ -23,10 +23,10 @@ void RateCodeSelectView::choose(const QString &rateCodeStr, Callback<QString> pr
     auto *code = new SuggestDataInput(SuggestOfferedRate, [rateCodeStr](const SuggestCallback &answer) {
         RatecodeFacadeService::listRateCodeByCodes(rateCodeStr, HotelIds().hotel, answer);
     });
-    openDialog = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},
-                                [proceed](const QVariantMap &row, const CompletionHandler &done) {
-                                    done();
-                                    proceed(row["code"].toString());
-                                });
-    openDialog->CalloutPanel::open();
+    currentDialog = new FormDialog("ratecode_select", QVariantMap(), {{"code", "ratecode_offered", code}},
+                                   [proceed](const QVariantMap &row, const CompletionHandler &done) {
+                                       done();
+                                       proceed(row["code"].toString());
+                                   });
+    currentDialog->CalloutPanel::open();
 }

@@ -26,7 +26,7 @@
 RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const char *right)
     : QObject(owner)
     , partners(stay, pricing)
-    , prices(stay, pricing, right)
+    , priceFields(stay, pricing, right)
     , stay(stay)
     , pricing(pricing)
     , permission(right)
@@ -61,13 +61,13 @@ RateFields::RateFields(QObject *owner, ShownStay &stay, Pricing &pricing, const 
         connect(guestGroup, &ButtonBar::pressed, &partners, &PartnerFields::focusPartnerField);
     }
     connect(&partners, &PartnerFields::cardHolderChosen, this, &RateFields::cardHolderChosen);
-    connect(&prices, &PriceFields::priceEdited, this, &RateFields::showRecord);
-    connect(&prices, &PriceFields::nightPricesLoaded, this, [this](const QVariantList &nights) {
+    connect(&priceFields, &PriceFields::priceEdited, this, &RateFields::showRecord);
+    connect(&priceFields, &PriceFields::nightPricesLoaded, this, [this](const QVariantList &nights) {
         if (!this->stay->isNew())
             showTonightsPrice(nights);
     });
     // Error texts aren't translated when the language changes, so they are cleared.
-    followLanguage(prices.todayprice, [this] {
+    followLanguage(priceFields.todayprice, [this] {
         for (auto *table : tables())
             table->clearErrors();
     });
@@ -86,11 +86,11 @@ void RateFields::createRateFields()
     setStyleClass(priceRemark, "muted");
     Row{noMargin, editRsvRateBtn, {priceRemark, 1}}.attachTo(nightsRow);
     const auto hasNights = [this] {
-        return !stay->isNew() && !stay->isDayuse() && pricing.pricedFields().stayTime().nights() > 0;
+        return !stay->isNew() && !stay->isDayuse() && pricing.pricedFields().stayPeriod().nights() > 0;
     };
     const FormField tonightField{"", "tonight_rate", realRateT},
         nightsField{"", "daily_roomrate", nightsRow, {.isShown = hasNights}};
-    auto fields = prices.fields();
+    auto fields = priceFields.fields();
     if (pricing.guestType()) {
         guestGroup = new ButtonBar(RateGuestType::captions());
         setTextProperty(guestGroup, "accessibleName", "guest_type_colon");
@@ -141,25 +141,26 @@ void RateFields::createSalesFields()
         new SuggestDataInput(SuggestCodeDescript, [] { return LocalDBUtil::getCodeTransactionPay(true, true); });
     const auto isStepForm = [this] { return !pricing.guestType(); };
     salesFields = new FieldTable(
-        this, {{"market", "market_colon", marketInput, {.check = required("market_code_not_null"), .locks = {"rate"}}},
-               {"src",
-                "source_colon",
-                new CodeBaseInput("src_code"),
-                {.check = required("sourse_code_not_null"), .locks = {"rate"}}},
-               {"channel",
-                "ditch_colon",
-                new CodeBaseInput("channel"),
-                {.check = required("ditch_not_null"), .locks = {"channel"}}},
-               {"rsvType",
-                pricing.guestType() ? "simple_m_resrvType" : "res_type_colon",
-                new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
-                {.locks = {"reserved"}}},
-               {"salesman", "salesman_colon", salesmanInput, {.locks = {"closed"}}},
-               {"mktactCode", "simple_m_active", activityInput, {.locks = {"activity"}}},
-               {"payCode", "card_sale_paycode", payCodeInput, {.locks = {"closed"}, .isShown = isStepForm}},
-               {"cmscode", "commission_code_colon", commissionInput, {.locks = {"all"}, .isShown = isStepForm}},
-               {"", "agency_order_no", agencyOrderNo},
-               {"", "web_order_no", vyRsvNo}});
+        this,
+        {{"market", "market_colon", marketInput, {.check = required("market_code_not_null"), .lockReasons = {"rate"}}},
+         {"src",
+          "source_colon",
+          new CodeBaseInput("src_code"),
+          {.check = required("sourse_code_not_null"), .lockReasons = {"rate"}}},
+         {"channel",
+          "ditch_colon",
+          new CodeBaseInput("channel"),
+          {.check = required("ditch_not_null"), .lockReasons = {"channel"}}},
+         {"rsvType",
+          pricing.guestType() ? "simple_m_resrvType" : "res_type_colon",
+          new SuggestDataInput(SuggestRsvType, serverList("list_rsvtype_f", "1=1")),
+          {.lockReasons = {"reserved"}}},
+         {"salesman", "salesman_colon", salesmanInput, {.lockReasons = {"closed"}}},
+         {"mktactCode", "simple_m_active", activityInput, {.lockReasons = {"activity"}}},
+         {"payCode", "card_sale_paycode", payCodeInput, {.lockReasons = {"closed"}, .isShown = isStepForm}},
+         {"cmscode", "commission_code_colon", commissionInput, {.lockReasons = {"all"}, .isShown = isStepForm}},
+         {"", "agency_order_no", agencyOrderNo},
+         {"", "web_order_no", vyRsvNo}});
 }
 
 void RateFields::setPageValues()
@@ -178,7 +179,7 @@ void RateFields::setPageValues()
     partners.setPageValues();
     showTonightsPrice({});
     showRecord();
-    if (prices.todayprice->isVisible())
+    if (priceFields.todayprice->isVisible())
         opened();
 }
 
@@ -186,7 +187,7 @@ void RateFields::opened()
 {
     showRecord();
     pricing.findCardHolder();
-    prices.fetchNightPrices();
+    priceFields.fetchNightPrices();
     pricing.retryPriceQuery();
 }
 
@@ -209,7 +210,7 @@ void RateFields::showRecord()
         if (market->text() == base.market) // keeps a code that the user is typing
             market->setText(base.market);
     }
-    prices.updateFields(rateFields);
+    priceFields.updateFields(rateFields);
     partners.updateFields();
     if (payerFields) {
         payerFields->updateVisibility();
@@ -231,7 +232,7 @@ void RateFields::updateLocks()
     const StayFieldLocks locks(*stay);
     const bool isRateFixed = locks.isRateLocked || pricing.isBlockAssigned(), isReservation = pricing.blockIndex() >= 0;
     for (auto *table : tables())
-        prices.updateLocks(table);
+        priceFields.updateLocks(table);
     salesFields->lock("channel", locks.isChannelLocked);
     salesFields->lock("activity", isRateFixed && (isReservation || !locks.areAllFieldsLocked));
     salesFields->lock("reserved", isReservation
@@ -243,7 +244,7 @@ void RateFields::updateLocks()
         // Hides these types for long stays and stays by the hour, because there are no company rates for
         // them.
         for (const auto type : {RateGuestType::Company, RateGuestType::Agent})
-            guestGroup->button(type)->setVisible(!pricing.hasSpecialRates());
+            guestGroup->button(type)->setVisible(!pricing.isLongStayOrDayUse());
     }
     editRsvRateBtn->setEnabled(isOptionOn("reserve", "use_daily_rsv_rate"));
 }

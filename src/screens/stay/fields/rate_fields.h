@@ -25,7 +25,7 @@ public:
     void showRecord();
 
     PartnerFields partners;
-    PriceFields prices;
+    PriceFields priceFields;
     FieldTable *rateFields, *salesFields; // rateFields also contains the payer, unless payerFields is set
     // The buttons for the type of guest (such as company or agency), the payer's fields, and the nightly prices
     // of a stored stay. Null on forms without these buttons.

@@ -29,7 +29,7 @@
 namespace {
 
 enum StayType { Overnight, DayUse, Long };
-constexpr const char *classCodes[] = {"F", "D", "L"};
+constexpr const char *stayClassCodes[] = {"F", "D", "L"};
 
 // Returns each room type once, because the server sends one row per rate code.
 QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
@@ -43,12 +43,12 @@ QVariantList uniqueRoomTypes(const QList<RoomTypeHourDto> &rows)
                                      {"descript", row.descript},
                                      {"descriptEn", row.descriptEn},
                                      {"sellable", row.sellable},
-                                     {"rate", SuggestLists::hourRate(QVariant::fromValue(row))}});
+                                     {"rate", SuggestLists::hourRateText(QVariant::fromValue(row))}});
         }
     return types;
 }
 
-QVariantMap toFieldValues(const StayTime &days)
+QVariantMap toFieldValues(const StayPeriod &days)
 {
     return {{"nights", days.nights()}, {"hours", days.hours()}, {"arr", days.arr}, {"dep", days.dep}};
 }
@@ -82,8 +82,8 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
             return;
         }
         RateQueryDto query;
-        query.arr = selectedTime().arr;
-        query.dateDayCount = selectedTime().nights();
+        query.arr = selectedPeriod().arr;
+        query.dateDayCount = selectedPeriod().nights();
         FRoomFacadeService::rateQuery({}, {}, query, answer);
     };
     rmtypeInput = new SuggestDataInput(ResrvSuggestRoomTypeForSimple, fetchRoomTypes);
@@ -92,8 +92,8 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         RoomQueryDto query;
         query.staOcc = "V";
         query.rmtype = rmtypeInput->text();
-        query.arr = selectedTime().arr;
-        query.dep = selectedTime().dep;
+        query.arr = selectedPeriod().arr;
+        query.dep = selectedPeriod().dep;
         FRoomFacadeService::listByRoomQuery({}, {}, query, answer);
     });
     roomChgReason = new SuggestDataInput(
@@ -119,11 +119,11 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         return isLongStay() ? longStayError(nights.toInt()) : QString();
     };
     const auto validateHours = [this](const QVariant &) {
-        return selectedTime().dep > selectedTime().arr ? this->pricing.durationError(selectedTime())
-                                                       : QStringLiteral("time_input_error");
+        return selectedPeriod().dep > selectedPeriod().arr ? this->pricing.durationError(selectedPeriod())
+                                                           : QStringLiteral("time_input_error");
     };
     const auto validateOpeningHours = [this](const QVariant &) {
-        return this->pricing.openingHoursError(selectedTime());
+        return this->pricing.openingHoursError(selectedPeriod());
     };
     const auto hasRoom = [this] {
         const bool isAssignedLater = !isBookedByHour() && this->stay->masterBase.sta == StaySta::RESERVED;
@@ -131,35 +131,43 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
     };
     const auto hasReason = [this] { return !roomChgReason->text().isEmpty() && roomChgReason->isValidCode(); };
     dateFields = new FieldTable(
-        this, {{"nights",
-                "",
-                livedayNum,
-                {.check = isLongEnough, .locks = {"departure"}, .isShown = isByNight, .captionWidget = daysCaption}},
-               {"hours",
-                "",
-                dayuseHours,
-                {.check = validateHours, .locks = {"departure"}, .isShown = isByHour, .sharesCaption = true}},
-               {"arr", "arriving_colon", arrDf, {.locks = {"arrival", "today"}}},
-               {"arr", "", arrTime, {.check = validateOpeningHours, .locks = {"arrival"}, .sharesCaption = true}},
-               {"dep", "leaving_colon", depDf, {.locks = {"departure", "today"}}},
-               {"dep", "", depTime, {.locks = {"leaveTime"}, .sharesCaption = true}}});
-    roomFields = new FieldTable(
         this,
-        {{"rmtype",
-          "room_type_colon",
-          rmtypeInput,
-          {.check = required("house_type_not_null"), .locks = {"all"}, .onEdited = [this] { handleRoomTypeEdited(); }}},
-         {"rmno",
-          "room_no_colon",
-          rmnoInput,
-          {.check = required("house_no_not_null", hasRoom), .locks = {"all"}, .onEdited = [this] { rmnoChanged(); }}}});
+        {{"nights",
+          "",
+          livedayNum,
+          {.check = isLongEnough, .lockReasons = {"departure"}, .isShown = isByNight, .captionWidget = daysCaption}},
+         {"hours",
+          "",
+          dayuseHours,
+          {.check = validateHours, .lockReasons = {"departure"}, .isShown = isByHour, .isBesidePreviousField = true}},
+         {"arr", "arriving_colon", arrDf, {.lockReasons = {"arrival", "today"}}},
+         {"arr",
+          "",
+          arrTime,
+          {.check = validateOpeningHours, .lockReasons = {"arrival"}, .isBesidePreviousField = true}},
+         {"dep", "leaving_colon", depDf, {.lockReasons = {"departure", "today"}}},
+         {"dep", "", depTime, {.lockReasons = {"leaveTime"}, .isBesidePreviousField = true}}});
+    roomFields = new FieldTable(
+        this, {{"rmtype",
+                "room_type_colon",
+                rmtypeInput,
+                {.check = required("house_type_not_null"),
+                 .lockReasons = {"all"},
+                 .onEdited = [this] { handleRoomTypeEdited(); }}},
+               {"rmno",
+                "room_no_colon",
+                rmnoInput,
+                {.check = required("house_no_not_null", hasRoom), .lockReasons = {"all"}, .onEdited = [this] {
+                     rmnoChanged();
+                 }}}});
     roomChangeFields = new FieldTable(
-        this, {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.locks = {"all"}, .isShown = isUpgrade}},
-               {"", "", cancelUpgradeButton, {.locks = {"all"}, .isShown = isUpgrade, .sharesCaption = true}},
-               {"upReason",
-                "change_house_reason_colon",
-                roomChgReason,
-                {.check = required("change_house_reason_not_null", hasReason), .isShown = isRoomChanged}}});
+        this,
+        {{"upRmtype", "house_uptype_colon", upRmtypeInput, {.lockReasons = {"all"}, .isShown = isUpgrade}},
+         {"", "", cancelUpgradeButton, {.lockReasons = {"all"}, .isShown = isUpgrade, .isBesidePreviousField = true}},
+         {"upReason",
+          "change_house_reason_colon",
+          roomChgReason,
+          {.check = required("change_house_reason_not_null", hasReason), .isShown = isRoomChanged}}});
 
     setTextProperty(rbgRsvClass, "accessibleName", "stay_class");
     for (auto *field : {rmtypeInput, rmnoInput})
@@ -188,7 +196,7 @@ RoomFields::RoomFields(QObject *owner, ShownStay &stay, Pricing &pricing)
         depTime->setFocus(Qt::TabFocusReason);
     });
     connect(&pricing, &Pricing::stayDatesChanged, this,
-            [this] { dateFields->showExternalChanges(toFieldValues(this->pricing.pricedFields().stayTime())); });
+            [this] { dateFields->showExternalChanges(toFieldValues(this->pricing.pricedFields().stayPeriod())); });
     connect(&pricing, &Pricing::minimumHoursApplied, this, [this](double minimum) {
         showFieldHint(dayuseHours, LanguageUtil::getMessage(Language::text("hours_at_least"), Num(minimum).toString()));
         this->stay.notifyEdited(); // updates the summary
@@ -202,7 +210,7 @@ bool RoomFields::startsToday() const { return isBookedByHour() && stay.sharedRec
 
 bool RoomFields::isLongStay() const { return rbgRsvClass->selectedIndex() == Long; }
 
-StayTime RoomFields::selectedTime() const
+StayPeriod RoomFields::selectedPeriod() const
 {
     const auto dateTimeOf = [](const CDateInput *date, const TimeField *time) {
         return dateTimeAt(date->selectedDate().date(), time->selectedDate().time());
@@ -210,18 +218,18 @@ StayTime RoomFields::selectedTime() const
     return {dateTimeOf(arrDf, arrTime), dateTimeOf(depDf, depTime)};
 }
 
-void RoomFields::showDates(const StayTime &time)
+void RoomFields::showDates(const StayPeriod &time)
 {
     dateFields->show(toFieldValues(time));
     depDf->setSelectableRange({time.arr.date(), {}});
-    depDf->setStartDate(std::max(time.arr.date(), DateUtils::serverTime().date()));
+    depDf->setFirstSelectableDate(std::max(time.arr.date(), DateUtils::serverTime().date()));
 }
 
 void RoomFields::showStayClass()
 {
     chosenLength = {};
     setCaption(daysCaption, isBookedByHour() ? "hour_colon" : "inlive_days_colon");
-    const auto days = pricing.pricedFields().stayTime();
+    const auto days = pricing.pricedFields().stayPeriod();
     {
         const QSignalBlocker signalBlocker(livedayNum); // the field still has the previous number of nights
         livedayNum->setMaximum(isLongStay() ? unlimitedNights : std::max(maxNights, days.nights()));
@@ -285,7 +293,7 @@ void RoomFields::getPageValues()
     const auto isDifferentMinute = [](const QDateTime &stored, const QDateTime &shown) {
         return stored.toSecsSinceEpoch() / 60 != shown.toSecsSinceEpoch() / 60;
     };
-    const auto days = selectedTime();
+    const auto days = selectedPeriod();
     if (isDifferentMinute(base.arr, days.arr)) {
         // Starts from the loaded dates, so that correcting a typo also restores the hour until which the room is held.
         const auto &loadedBase = stay.loadedRecord().masterBase;
@@ -307,16 +315,16 @@ void RoomFields::getPageValues()
 void RoomFields::applyStayClass()
 {
     getPageValues();
-    pricing.chooseClass(classCodes[rbgRsvClass->selectedIndex()]);
+    pricing.chooseStayClass(stayClassCodes[rbgRsvClass->selectedIndex()]);
     showStayClass();
     for (auto *field : {rmtypeInput, rmnoInput})
         field->invalidateSuggestDatas();
-    applySelection();
+    applyEdits();
 }
 
 void RoomFields::handleLengthEdited()
 {
-    auto days = selectedTime();
+    auto days = selectedPeriod();
     if (isBookedByHour()) {
         days.setHours(dayuseHours->value());
     } else {
@@ -324,29 +332,29 @@ void RoomFields::handleLengthEdited()
         days.setNights(chosenLength.nights, stay.loadedRecord().masterBase.dep.time());
     }
     showDates(days);
-    applySelection();
+    applyEdits();
 }
 
 void RoomFields::handleArrivalEdited()
 {
-    auto days = selectedTime();
+    auto days = selectedPeriod();
     if (!days.arr.isValid())
         return;
     if (const auto error = arrivalDateError(days.arr.date()); !error.isEmpty())
         return void(rejectField(arrDf, error));
     chosenLength.setArrival(days, days.arr, DateUtils::serverTime(), stay.loadedRecord().masterBase.dep.time());
     if (isBookedByHour())
-        days.setHours(pricing.pricedFields().stayTime().exactHours());
+        days.setHours(pricing.pricedFields().stayPeriod().exactHours());
     showDates(days);
-    applySelection();
+    applyEdits();
 }
 
 void RoomFields::handleDepartureEdited()
 {
-    auto days = selectedTime();
+    auto days = selectedPeriod();
     if (!days.dep.isValid())
         return;
-    const auto previousTime = pricing.pricedFields().stayTime();
+    const auto previousTime = pricing.pricedFields().stayPeriod();
     if (days.dep.date() != previousTime.dep.date())
         chosenLength = {};
     if (previousTime.nights() == 0 && days.nights() > 0)
@@ -358,7 +366,7 @@ void RoomFields::handleDepartureEdited()
     if (!checkFields(dateChecks(days)))
         return;
     showDates(days);
-    applySelection();
+    applyEdits();
 }
 
 void RoomFields::handleRoomTypeEdited()
@@ -374,7 +382,7 @@ void RoomFields::handleRoomTypeEdited()
     if (!isRoomOfNewType)
         rmnoInput->invalidateSuggestDatas();
     if (stay->isNew())
-        applySelection();
+        applyEdits();
     else if (stay->masterBase.sta == StaySta::RESERVED)
         confirmUpgrade(previousRoom);
     else if (!roomBeforeTypeChange)
@@ -413,14 +421,14 @@ void RoomFields::confirmUpgrade(const StayRoom &previousRoom)
     if (!upRmtypeInput->text().isEmpty() || selectedRoom.rmtype == previousRoom.rmtype)
         return;
     if (stay->isNew() || (!isOptionOn("walkin", "rmno_upgrade_f") && !stay->isOnlineCredit()))
-        return applySelection();
+        return applyEdits();
     const auto newRoom = selectedRoom;
     showRoom(previousRoom);
     auto *question = new RmnoChangeUpgradeView(previousRoom, newRoom, pricing);
     question->open(nullptr, {this, [=, this](bool isFreeUpgrade) {
                                  showRoom(newRoom);
                                  setUpgrade(isFreeUpgrade ? previousRoom.rmtype : QString());
-                                 applySelection();
+                                 applyEdits();
                                  (newRoom.rmno.isEmpty() ? rmnoInput : roomChgReason)->setFocus(Qt::TabFocusReason);
                              }});
 }
@@ -440,24 +448,24 @@ void RoomFields::updateReasonField()
     stay->valueMap["rmnoChanged"] = !roomChgReason->isHidden();
 }
 
-void RoomFields::applySelection()
+void RoomFields::applyEdits()
 {
     getPageValues();
     pricing.applyEditedSelection();
     Q_EMIT stay.changed();
     // With the new dates, the stay may overlap the room's next reservation.
     const auto &base = stay->masterBase;
-    if (stay->isNew() && !base.rmno.isEmpty() && datesWithFreeRoom != pricing.pricedFields().stayTime())
+    if (stay->isNew() && !base.rmno.isEmpty() && datesWithFreeRoom != pricing.pricedFields().stayPeriod())
         showRoomConflict(base.rmno, true);
-    datesWithFreeRoom = pricing.pricedFields().stayTime();
+    datesWithFreeRoom = pricing.pricedFields().stayPeriod();
 }
 
 void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isReasonKnown)
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     FRoomFacadeService::findRoomToopTipByRoomNo(
         rmno, {}, {this, latestRoomQuery([=, this](const RoomToopTip &roomInfo) {
-                       auto conflict = roomConflictError(rmno, roomInfo, selectedTime(), stay.loadedRecord());
+                       auto conflict = roomConflictError(rmno, roomInfo, selectedPeriod(), stay.loadedRecord());
                        if (isSelected && (conflict.isEmpty() || rmnoInput->text() != rmno))
                            return;
                        if (isSelected) {
@@ -475,7 +483,7 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
                            // The room became free after the list was loaded.
                            rmnoInput->invalidateSuggestDatas();
                            showRoom({roomInfo.roomType, rmno});
-                           return applySelection();
+                           return applyEdits();
                        }
                        if (conflict.isEmpty())
                            conflict = LanguageUtil::getMessage(Language::text("room_of_type"), rmno, roomInfo.roomType);
@@ -483,7 +491,7 @@ void RoomFields::showRoomConflict(const QString &rmno, bool isSelected, bool isR
                    })});
 }
 
-QList<FieldCheck> RoomFields::dateChecks(const StayTime &days) const
+QList<FieldCheck> RoomFields::dateChecks(const StayPeriod &days) const
 {
     const auto &loadedDeparture = stay.loadedRecord().masterBase.dep;
     const int minNights = StayDesk::minNights(stay.loadedRecord());
@@ -503,7 +511,7 @@ QList<FieldCheck> RoomFields::dateChecks(const StayTime &days) const
 
 bool RoomFields::areFieldsValid() const
 {
-    const auto checks = dateChecks(selectedTime());
+    const auto checks = dateChecks(selectedPeriod());
     return std::ranges::all_of(checks, &FieldCheck::valid) && std::ranges::all_of(fieldTables(), &FieldTable::isValid);
 }
 

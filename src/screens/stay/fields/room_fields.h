@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "screens/stay/record/rmno_change_upgrade_view.h"
 #include "screens/stay/record/shown_stay.h"
 #include "ui/forms/field_error.h"
@@ -33,7 +33,7 @@ public:
     void opened();
     // Shows an error and returns false if the dates are impossible. The forms check their other fields
     // themselves.
-    bool validateDates() const { return checkFields(dateChecks(selectedTime())); }
+    bool validateDates() const { return checkFields(dateChecks(selectedPeriod())); }
     // Checks all fields without showing errors.
     bool areFieldsValid() const;
 
@@ -54,8 +54,8 @@ private:
     bool isBookedByHour() const;
     bool startsToday() const;
     bool isLongStay() const;
-    StayTime selectedTime() const;
-    void showDates(const StayTime &time);
+    StayPeriod selectedPeriod() const;
+    void showDates(const StayPeriod &time);
     void showStayClass();
     void applyStayClass();
     void handleLengthEdited();
@@ -69,7 +69,7 @@ private:
     void showRoom(const StayRoom &room);
     void setUpgrade(const QString &paidRmtype);
     // Writes the fields to the record, updates the price, and checks whether the room is free on the new dates.
-    void applySelection();
+    void applyEdits();
     // Asks the server why a room isn't available, and shows the reason as a hint. If `isSelected`, the form already
     // contains the room, and the room is removed from it. If `isReasonKnown`, the user has already seen the reason in
     // a message, so the field is only focused.
@@ -78,7 +78,7 @@ private:
     void updateReasonField();
     // Returns the checks that compare the dates with each other and with today. The tables contain the checks of
     // single fields.
-    QList<FieldCheck> dateChecks(const StayTime &days) const;
+    QList<FieldCheck> dateChecks(const StayPeriod &days) const;
 
     ShownStay &stay;
     Pricing &pricing;
@@ -92,6 +92,6 @@ private:
     // an upgrade, which appears when a room is selected, shows it.
     std::optional<StayRoom> roomBeforeTypeChange;
     SelectedStayLength chosenLength;
-    StayTime datesWithFreeRoom; // the dates for which the room is known to be free
+    StayPeriod datesWithFreeRoom; // the dates for which the room is known to be free
     StaleReplyFilter latestRoomQuery;
 };

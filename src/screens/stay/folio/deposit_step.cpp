@@ -57,7 +57,7 @@ void AdvanceReceipt::handleLatePayment(const CardPayment &latePayment, bool isPo
         return;
     failureLabel->clear();
     // Doesn't move the focus, because the user may be typing in another field.
-    paymentForm->startPayment(paymentForm->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit);
+    paymentForm->resetForNewPayment(paymentForm->inAuth() ? PaymentForm::Hold : PaymentForm::Deposit);
 }
 
 void AdvanceReceipt::setPageValues()
@@ -79,7 +79,7 @@ void AdvanceReceipt::clearForm()
 {
     refusedAmount = 0;
     pendingPaymentText.clear();
-    paymentForm->startPayment(PaymentForm::Deposit);
+    paymentForm->resetForNewPayment(PaymentForm::Deposit);
     paymentForm->setInAuth(false);
 }
 
@@ -120,7 +120,7 @@ void AdvanceReceipt::confirmPayment()
     if (!pendingPaymentText.isEmpty())
         return TypeAhead::ignoreKeysUntilPause(
             LanguageUtil::getMessage(Language::text("taking_open"), pendingPaymentText));
-    paymentForm->confirm(*stay, {contextWhileOpen(), [this] { sendPayment(); }});
+    paymentForm->validateAndConfirm(*stay, {contextWhileOpen(), [this] { sendPayment(); }});
 }
 
 void AdvanceReceipt::sendPayment()
@@ -137,7 +137,7 @@ void AdvanceReceipt::sendPayment()
                  pendingPaymentText.clear();
                  failureLabel->setText(
                      reason); // also shown in the form, in case a second Enter closes the dialog unread
-                 Q_EMIT this->stay.messageRequested({});
+                 Q_EMIT this->stay.statusTextRequested({});
              }
              if (!reason.isEmpty())
                  TheAlert::show(reason);
@@ -148,7 +148,7 @@ void AdvanceReceipt::sendPayment()
     paymentForm->focusAmountIgnoringEnter(); // a second Enter must neither send another payment nor open the next step
     pendingPaymentText = LanguageUtil::getMessage(Language::text(paymentForm->inAuth() ? "hold_of" : "payment_of"),
                                                   paymentForm->lastSentAmount().toString());
-    Q_EMIT stay.messageRequested(Language::text("settle_taking")); // the server or a card terminal may take long
+    Q_EMIT stay.statusTextRequested(Language::text("settle_taking")); // the server or a card terminal may take long
 }
 
 void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
@@ -159,8 +159,8 @@ void AdvanceReceipt::handlePaymentPosted(const QList<Num> &lines)
     clearForm();
     if (openFlag() && UserAction::current().isLatest())
         paymentForm->focusAmountIgnoringEnter();
-    Q_EMIT stay.messageRequested(LanguageUtil::getMessage(Language::text(isHeld ? "preauth_taken" : "deposit_taken"),
-                                                          paymentForm->lastSentAmount().toString()));
+    Q_EMIT stay.statusTextRequested(LanguageUtil::getMessage(Language::text(isHeld ? "preauth_taken" : "deposit_taken"),
+                                                             paymentForm->lastSentAmount().toString()));
     Q_EMIT stay.depositTaken(paymentForm->lastSentAmount(), isHeld);
     EventLocator::dispatchEvent(EventTypes::DATAGRID_REFRESH, lines);
 }

@@ -98,7 +98,7 @@ int pageSize()
 
 CheckinInfo::CheckinInfo(ShownStay &stay)
     : StayStep(stay)
-    , actions(new Actions<FolioView>(this, accountActions(), [this] { return folioView(); }))
+    , actions(new Actions<ShownFolio>(this, accountActions(), [this] { return folioView(); }))
     , allBtnBar(new ButtonBar({"arr_all_eff"}, 90))
     , curRmBtnBar(new ButtonBar)
     , typeBtnBar(new ButtonBar({"house_cate_detail_arr"}, 90))
@@ -186,7 +186,7 @@ CheckinInfo::CheckinInfo(ShownStay &stay)
     const auto handleUserSelection = [this] {
         isAutoSelected = false;
         linesToReselect.clear();
-        updateSelection();
+        handleSelectionChanged();
     };
     connect(folioGrid, &Grid::rowsSelected, this, handleUserSelection);
     // If the user clicks a line that is selected by default, it counts as selected by the user.
@@ -218,7 +218,7 @@ void CheckinInfo::opened()
             isAutoSelected = knownLines == 0 || (isAutoSelected && knownLines == ids.size());
         pageBar->reload();
     });
-    EventLocator::listen(EventTypes::OPEN_ME, contextWhileOpen(), [this](Num accnt) { openOtherAccount(accnt); });
+    EventLocator::listen(EventTypes::OPEN_ACCOUNT, contextWhileOpen(), [this](Num accnt) { openOtherAccount(accnt); });
     resetFolio();
     if (balance) // the folio may have changed since the balance was loaded
         Q_EMIT stay.folioChanged();
@@ -346,7 +346,7 @@ void CheckinInfo::fetchRoomLines(const QVariant &room)
         folioGrid->setRows(reservationRooms);
         folioGrid->expandItem(folioGrid->model()->findRow(reservationRooms[index]));
         restoreSelection();
-        updateSelection();
+        handleSelectionChanged();
     };
     const BackgroundScope background({this, [this, rmno](const Fault &fault) {
                                           loadingRooms.remove(rmno);
@@ -366,7 +366,7 @@ void CheckinInfo::showFolio()
         if (std::exchange(shownColumns, treeOfRooms) != treeOfRooms)
             folioGrid->setColumns(reservationColumns);
         folioGrid->setRows(reservationRooms);
-        return updateSelection();
+        return handleSelectionChanged();
     }
     if (auto columns = grouping() == ByRoom ? roomColumns : lineColumns; shownColumns != grouping()) {
         shownColumns = grouping();
@@ -387,7 +387,7 @@ void CheckinInfo::showFolio()
         folioGrid->setRows(pageLines);
         restoreSelection();
     }
-    updateSelection();
+    handleSelectionChanged();
 }
 
 void CheckinInfo::restoreSelection()
@@ -420,7 +420,7 @@ void CheckinInfo::openOtherAccount(Num accnt)
 }
 
 // Shows the totals of the selected lines, or of all lines if none is selected.
-void CheckinInfo::updateSelection()
+void CheckinInfo::handleSelectionChanged()
 {
     // A room's lines are loaded when it is selected or expanded.
     bool isLoading = false;
@@ -458,7 +458,7 @@ void CheckinInfo::showTotals(const FolioTotals &sum)
                                 : LanguageUtil::getMessage(Language::text("folio_selected"), sum.lineCount, lineCount));
 }
 
-FolioView CheckinInfo::folioView() const
+ShownFolio CheckinInfo::folioView() const
 {
     return {*stay,
             curRmBtnBar->selectedIndex() == 0,
@@ -473,7 +473,7 @@ FolioView CheckinInfo::folioView() const
 
 void CheckinInfo::fetchSettlements()
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     AccountFacadeService::listAccountClose(
         stay->masterBase.id, {contextWhileOpen(), latestSettlements([this](const QVariantList &settlements) {
                                   hasSettlements = !settlements.isEmpty();

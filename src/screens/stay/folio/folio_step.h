@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hotel/folio/folio_summary.h"
-#include "hotel/folio/folio_view.h"
+#include "hotel/folio/shown_folio.h"
 #include "screens/stay/record/stay_step.h"
 
 class ActionList;
@@ -38,7 +38,7 @@ private:
     void setLinkedRoomsShown(bool includesLinkedRooms);
     void updateScopeLabels();
     void showFolio();
-    void updateSelection();
+    void handleSelectionChanged();
     void restoreSelection();
     void showTotals(const FolioTotals &sum);
     void openOtherAccount(Num accnt);
@@ -49,7 +49,7 @@ private:
     void fetchRooms();
     Callback<Fault> loadFailureHandler();
     void fetchRoomLines(const QVariant &room);
-    FolioView folioView() const;
+    ShownFolio folioView() const;
 
     ButtonBar *allBtnBar, *curRmBtnBar, *typeBtnBar;
     Grid *folioGrid;

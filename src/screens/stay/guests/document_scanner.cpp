@@ -36,7 +36,7 @@ std::function<void()> suspendScanNotice()
 }
 
 DocumentScanner::DocumentScanner(int number, bool wantsPhotos)
-    : DeviceButton("identity", "scan_document")
+    : DeviceStatusButton("identity", "scan_document")
     , number(number)
     , wantsPhotos(wantsPhotos)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/window/device_button.h"
+#include "app/window/device_status_button.h"
 #include "base/callback.h"
 #include "device/scan.h"
 
@@ -23,7 +23,7 @@ void removeScanNotice();
 std::function<void()> suspendScanNotice();
 
 // Scans the guests' identity documents, and keeps them with their photos until the guests are saved.
-class DocumentScanner : public DeviceButton
+class DocumentScanner : public DeviceStatusButton
 {
     Q_OBJECT
 

@@ -20,7 +20,7 @@ QByteArray guestFieldPath(QByteArrayView name)
     return name.startsWith("masterBase.") ? name.toByteArray() : "masterGuest." + name.toByteArray();
 }
 
-const FieldRules lockedWithStay{.locks = {"stay"}};
+const FieldRules lockedWithStay{.lockReasons = {"stay"}};
 
 FormField makeGuestField(const char *name, QWidget *control, const FieldRules &rules = {})
 {
@@ -31,7 +31,7 @@ FormField makeSexField()
 {
     auto *sex = new SexButtonBar;
     sex->allowsNoSelection = true;
-    return makeGuestField("sex", sex, {.locks = {"stay"}, .onEdited = [sex] { clearFieldError(sex); }});
+    return makeGuestField("sex", sex, {.lockReasons = {"stay"}, .onEdited = [sex] { clearFieldError(sex); }});
 }
 
 } // namespace
@@ -39,13 +39,13 @@ FormField makeSexField()
 GuestFields::GuestFields(QWidget *name)
     : name(makeGuestField("name", name, lockedWithStay))
     , idCode(makeGuestField("idCode", new CodeBaseInput("idcode"), lockedWithStay))
-    , idNo(makeGuestField("idNo", makeIdNumberLineEdit(), {.permission = "recept!idNo!input", .locks = {"stay"}}))
+    , idNo(makeGuestField("idNo", makeIdNumberLineEdit(), {.permission = "recept!idNo!input", .lockReasons = {"stay"}}))
     , nation(makeGuestField(
           "nation", new SuggestDataInput(SuggestCountry, [] { return LocalDBUtil::getCodeCountry(); }), lockedWithStay))
     , mobile(makeGuestField("mobile", makeMobileNumberLineEdit(), lockedWithStay))
-    , memberNo(
-          makeGuestField("masterBase.memberNo", new CardNumberInput,
-                         {.permission = "recept!memberNo!input", .locks = {"stay", "card"}, .isSetByServer = true}))
+    , memberNo(makeGuestField(
+          "masterBase.memberNo", new CardNumberInput,
+          {.permission = "recept!memberNo!input", .lockReasons = {"stay", "card"}, .isSetByServer = true}))
 {
     // A number that is invalid for one type of document may be valid for another.
     idCode.rules.onEdited = [number = idNo.control] { clearFieldError(number); };

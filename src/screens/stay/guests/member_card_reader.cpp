@@ -9,7 +9,7 @@
 #include "ui/panels/the_alert.h"
 
 MemberCardReader::MemberCardReader()
-    : DeviceButton("member", "readCard")
+    : DeviceStatusButton("member", "readCard")
 {
     connect(this, &QPushButton::clicked, this, [this] {
         latestMemberQuery.discardPending();
@@ -44,10 +44,10 @@ void MemberCardReader::handleReply(const DeviceReply &reply)
     setConnectionError();
     if (wasProbing || message.isEmpty())
         return;
-    isRead &&reply.isSuccess() ? readCardText(message, hold) : void(TheAlert::show(message));
+    isRead &&reply.isSuccess() ? handleCardText(message, hold) : void(TheAlert::show(message));
 }
 
-void MemberCardReader::readCardText(const QString &text, const std::shared_ptr<void> &hold)
+void MemberCardReader::handleCardText(const QString &text, const std::shared_ptr<void> &hold)
 {
     const auto showError = [](const char *reason) { TheAlert::show(Language::text(reason)); };
     const auto parseCard = [=, this, heldSave = hold](const std::optional<SysOption> &provider) {

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/window/device_button.h"
+#include "app/window/device_status_button.h"
 #include "hotel/member/member.h"
 
-class MemberCardReader : public DeviceButton
+class MemberCardReader : public DeviceStatusButton
 {
     Q_OBJECT
 
@@ -19,7 +19,7 @@ Q_SIGNALS:
 
 private:
     void handleReply(const DeviceReply &reply);
-    void readCardText(const QString &text, const std::shared_ptr<void> &hold);
+    void handleCardText(const QString &text, const std::shared_ptr<void> &hold);
     void findMember(const QString &cardNo, const std::shared_ptr<void> &hold);
 
     bool isProbingReader = false;

@@ -45,8 +45,8 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         }
         // A new stay may already contain an ID number. It is checked as if the user had entered it.
         const auto &main = at(0);
-        const bool isIdNoUnchecked = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
-        if (isIdNoUnchecked && !main.masterGuest.idNo.isEmpty()) {
+        const bool needsIdNoCheck = main.isNew() && !main.isTray && main.masterBase.memberNo.isEmpty();
+        if (needsIdNoCheck && !main.masterGuest.idNo.isEmpty()) {
             if (this->options.validatesWithAuthorities)
                 identityCheck->validateIdNo(main);
             identityCheck->fetchGuestInfo(main, false);
@@ -57,7 +57,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             // this stay, e.g. after a phone call.
             pendingDocuments.removeIf(std::mem_fn(&PendingDocument::isInHouse));
         }
-        for (int i = isIdNoUnchecked ? 1 : 0; i < count(); ++i)
+        for (int i = needsIdNoCheck ? 1 : 0; i < count(); ++i)
             fetchPreferences(i);
     };
     for (int i = 0; i < count(); ++i)
@@ -71,7 +71,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
         const auto idNo = snapshot.masterGuest.idNo;
         NoticeBar::showNotice(
             "members" + idNo, snapshot.masterGuest.name + ' ' + idNo + '\n' + Language::text("members_with_id_no"),
-            {{"dax_use_thistime", {this, [=, this] { searchMember(snapshot, idNo); }}}, {"close_label"}});
+            {{"dax_use_thistime", {this, [=, this] { openMemberSearch(snapshot, idNo); }}}, {"close_label"}});
     };
     connect(identityCheck, &IdentityCheck::memberFound, this,
             [=, this](const FMasterDto &snapshot, const VipGuestInfoDto &member) {
@@ -84,7 +84,7 @@ RoomGuests::RoomGuests(QWidget *form, ShownStay &stay, DocumentScanner *scanner,
             offerCards(snapshot);
     });
     connect(identityCheck, &IdentityCheck::guestFound, this, &RoomGuests::applyFoundGuest);
-    connectScanner();
+    connectScannerSignals();
 }
 
 int RoomGuests::indexOfIdNo(const QString &idNo)
@@ -98,11 +98,11 @@ int RoomGuests::indexOfIdNo(const QString &idNo)
 void RoomGuests::connectFields(QLineEdit *idNo, CardNumberInput *card, const std::function<int()> &shownIndex)
 {
     connect(idNo, &QLineEdit::editingFinished, this, [=, this] {
-        const ActionScope scope({}, fieldChangeToken(idNo));
+        const ActionScope scope({}, pendingChangeToken(idNo));
         handleIdNoEdited(shownIndex());
     });
     connect(card, &CardNumberInput::entered, this, [=, this](bool isTyped) {
-        const ActionScope scope({}, fieldChangeToken(card));
+        const ActionScope scope({}, pendingChangeToken(card));
         handleCardEdited(shownIndex(), card->text().trimmed(), isTyped);
     });
     const auto isShown = [=, this](const FMasterDto &snapshot) {
@@ -176,7 +176,7 @@ void RoomGuests::initializeFacts(int guest, const GuestFactLog &previousFacts)
         facts.setTypedName(person.name);
         // Stores the edited values as facts about this guest, so that they are removed if the guest is
         // replaced.
-        facts.addEditedFields(current, loadedGuest, FactSource::ReportDocument);
+        facts.addEditedFields(current, loadedGuest, FactSource::ScannedOrSelected);
     }
 }
 
@@ -214,8 +214,8 @@ void RoomGuests::updateLanguage(int guest, const QString &formerCountry)
     const auto language = current.value("language").toString();
     const bool isSelectedByUser = !language.isEmpty() && current.sourceOf("language") != FactSource::FormDefault &&
                                   language != LocalDBUtil::getLanguageByCountry(formerCountry);
-    const bool isCountryKnown =
-        current.sourceOf("nation") == FactSource::ReportDocument || current.value("nation").toString() != formerCountry;
+    const bool isCountryKnown = current.sourceOf("nation") == FactSource::ScannedOrSelected ||
+                                current.value("nation").toString() != formerCountry;
     const bool isLanguageMissing = language.isEmpty() && isCountryKnown;
     if (!isNamed || !(isLanguageMissing || (isNewcomer && !isSelectedByUser)))
         return;
@@ -242,7 +242,7 @@ void RoomGuests::applyFacts(int guest, const GuestFacts &newFacts, Num innerCard
         if (const auto cardNo = newFacts.values.value("masterBase.memberNo").toString(); !cardNo.isEmpty()) {
             // If the guest isn't the card's holder, removes data from an earlier use of this card.
             if (newFacts.source == FactSource::FormDefault)
-                facts.removeCardFacts(cardNo);
+                facts.removeMemberCardFacts(cardNo);
             at(guest).masterBase.setCard(cardNo, innerCardNo);
         }
         facts.addFacts(newFacts);
@@ -278,7 +278,7 @@ bool RoomGuests::appendSharer()
 {
     if (StayFieldLocks(*stay).areAllFieldsLocked)
         return false;
-    if (stay->isCoGuest()) {
+    if (stay->isSharer()) {
         TheAlert::show(MivoUtil::mainGuestNotice(*stay));
         return false;
     }

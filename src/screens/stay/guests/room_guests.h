@@ -56,7 +56,7 @@ public:
         // For forms with several rooms: finds the room that a scanned document's guest belongs to. Returns a
         // function that switches to this room, or null if it is already shown. `stay` is the key of the stay
         // that was shown when the document was scanned, or empty if that is the current one.
-        std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)> findRoomSwitch{};
+        std::function<std::function<void()>(const ScannedGuest &document, const QString &stay)> makeRoomSwitcher{};
         // Whether a save is running. A document that is scanned meanwhile belongs to the next room.
         std::function<bool()> isSaving{};
         int maxSharers = MasterUtil::maxSharers;
@@ -89,12 +89,12 @@ public:
     bool isReplaceable(int guest);
     // Call when the user checks the guests in under the names in the form. Scanned documents that aren't assigned
     // yet then replace a guest only if the user agrees.
-    void keepNamedGuests();
+    void requireReplacementConfirmation();
 
     // Connects the scanner until `owner` is destroyed. A document that the user has requested is processed at
     // once. Other documents are processed in order with the key presses that are still queued.
     void openScanner(QObject *owner);
-    void readDocument(const ScannedGuest &document) { readDocument(document, {}, Visible); }
+    void assignDocument(const ScannedGuest &document) { assignDocument(document, {}, Visible); }
 
     // Adds a co-guest. If the user hasn't decided about a scanned document yet, its holder is added. Otherwise,
     // the new guest gets the data that people who travel together usually share. If the room is full, shows a
@@ -139,7 +139,7 @@ private:
     // Like indexOf(), but -1 if the guest's ID number has changed.
     int indexOfUnchangedIdNo(const FMasterDto &snapshot);
     QWidget *form() const { return static_cast<QWidget *>(parent()); }
-    void connectScanner();
+    void connectScannerSignals();
     struct ScanRequest
     {
         std::optional<FMasterDto> guest; // the guest whose document was requested
@@ -168,7 +168,7 @@ private:
     // The state of the form when a document is processed. NameBeingTyped: visible, and the user is typing a
     // guest's name. Confirming: the user has to agree before a guest is replaced.
     enum FormState { Hidden, Visible, NameBeingTyped, Confirming };
-    void readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState formState);
+    void assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan, FormState formState);
     DocumentOwner findOwner(const QVariantMap &document, FormState formState = Hidden,
                             const std::shared_ptr<ScanRequest> &scan = {});
     GuestInForm makeGuestInForm(int guest);
@@ -206,7 +206,7 @@ private:
                           const std::optional<ScannedGuest> &sharer = {});
     // Returns false if no co-guest can be added.
     bool appendSharer();
-    bool addSharer(const QVariantMap &document);
+    bool addScannedSharer(const QVariantMap &document);
     // Remembers that the user hasn't decided about this scanned person yet. If there is still no answer, the next
     // save asks.
     void requireDecisionBeforeSave(const ScannedGuest &sharer);
@@ -234,7 +234,7 @@ private:
     // saved with each other's numbers by mistake: hasSwappedIdNo() detects that.
     QString findFormerHolder(int guest, const QString &idNo);
     bool hasSwappedIdNo(int guest, const QString &name, const QString &idNo);
-    void searchMember(const FMasterDto &snapshot, const QString &input);
+    void openMemberSearch(const FMasterDto &snapshot, const QString &input);
     void applyMember(const FMasterDto &snapshot, const VipGuestInfoDto &member, bool isSelf, const QString &number = {},
                      std::optional<IdentityMatch> userDecision = {});
     void applyCard(const FMasterDto &guest, const MemberWithCardDto &scannedCard,

@@ -16,7 +16,7 @@ void RoomGuests::handleCardEdited(int guest, const QString &cardNo, bool isTyped
     if (cardNo == base.memberNo && !isTyped)
         return;
     if (!cardNo.isEmpty())
-        return searchMember(at(guest), cardNo);
+        return openMemberSearch(at(guest), cardNo);
     removeCard(guest);
     Q_EMIT changed(guest);
 }
@@ -66,7 +66,7 @@ void RoomGuests::updateCard(int guest, const QString &cardNo)
         applyCard(at(guest), "self", cardNo);
 }
 
-void RoomGuests::searchMember(const FMasterDto &snapshot, const QString &input)
+void RoomGuests::openMemberSearch(const FMasterDto &snapshot, const QString &input)
 {
     ListMemberQueryWnd::open(input, {this, [this, snapshot](const QString &action, const QVariant &card) {
                                          if (action != u"close")

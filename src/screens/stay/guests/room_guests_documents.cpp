@@ -31,7 +31,7 @@ static bool canBelongTo(const MasterGuest &guest, DocumentOwner::Action answer)
     return answer == DocumentOwner::AskUser && guest.idNo.isEmpty();
 }
 
-void RoomGuests::connectScanner()
+void RoomGuests::connectScannerSignals()
 {
     stay.isDocumentPending = [this] { return !lastScanHold.expired() || firstUndecidedDocument(); };
     // The user has left the stay while questions about documents were open. They are asked again when the user
@@ -69,7 +69,7 @@ void RoomGuests::connectScanner()
         }
         if (scan && scan->guest && !Popup::isCoveredByModalPopup(form()))
             return fetchLatinName(document,
-                                  [=, this](const ScannedGuest &document) { readDocument(document, scan, Visible); });
+                                  [=, this](const ScannedGuest &document) { assignDocument(document, scan, Visible); });
         pendingDocuments << std::make_shared<PendingDocument>(PendingDocument{document, scan});
         if (Popup::isCoveredByModalPopup(form())) // belongs to the room that the dialog is about
             pendingDocuments.last()->stayKey = guestKey(at(0));
@@ -112,7 +112,7 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     const bool isStayShown = pending->stayKey.isEmpty() || pending->stayKey == guestKey(at(0));
     const bool belongsToShownRoom = isStayShown != pending->isForNextRoom;
     // The document waits until its stay is shown.
-    if (!belongsToShownRoom && (isStayShown ? form()->isVisible() : !options.findRoomSwitch))
+    if (!belongsToShownRoom && (isStayShown ? form()->isVisible() : !options.makeRoomSwitcher))
         return;
     const bool isSavedLater = at(0).isNew() || (StayDesk::isAwaitingCheckIn(at(0)) && !isFormLeftAfterSave());
     if (!form()->isVisible() && !isSavedLater) { // a guest who is added to the hidden form wouldn't be saved
@@ -126,8 +126,8 @@ void RoomGuests::processDocument(const std::shared_ptr<PendingDocument> &pending
     const auto formState = !form()->isVisible() ? Hidden : isTyped ? NameBeingTyped : Visible;
     fetchLatinName(pending->document, [=, this](const ScannedGuest &document) {
         const auto switchRoom =
-            room == guestKey(at(0)) || !options.findRoomSwitch ? nullptr : options.findRoomSwitch(document, room);
-        switchRoom ? switchRoom() : readDocument(document, pending->request, formState);
+            room == guestKey(at(0)) || !options.makeRoomSwitcher ? nullptr : options.makeRoomSwitcher(document, room);
+        switchRoom ? switchRoom() : assignDocument(document, pending->request, formState);
         // The document has replaced the name that the user was typing. Discards the rest of that name.
         if (isTyped && !(field && field->isModified()))
             TypeAhead::ignoreKeysUntilPause({}, TypeAhead::shortTypingPause);
@@ -139,7 +139,7 @@ void RoomGuests::fetchLatinName(const ScannedGuest &document, const std::functio
     options.writeInputToGuests();
     // If there are other rooms, the Latin name is always fetched, because the names of their guests aren't known
     // here.
-    bool needsLatinName = bool(options.findRoomSwitch);
+    bool needsLatinName = bool(options.makeRoomSwitcher);
     for (int i = 0; i < count(); ++i)
         needsLatinName |= at(i).masterGuest.idNo.isEmpty() && MasterUtil::hasLatinLetters(at(i).masterGuest.name);
     if (!needsLatinName || MasterUtil::hasLatinLetters(document.name + document.name2))
@@ -176,11 +176,11 @@ void RoomGuests::openScanner(QObject *owner)
     });
 }
 
-void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
-                              FormState formState)
+void RoomGuests::assignDocument(const ScannedGuest &document, const std::shared_ptr<ScanRequest> &scan,
+                                FormState formState)
 {
     options.writeInputToGuests();
-    if (const auto switchRoom = options.findRoomSwitch ? options.findRoomSwitch(document, {}) : nullptr)
+    if (const auto switchRoom = options.makeRoomSwitcher ? options.makeRoomSwitcher(document, {}) : nullptr)
         return switchRoom();
     const auto row = MasterUtil::documentToRow(document);
     const auto [answer, guest] = findOwner(row, formState, scan);
@@ -196,7 +196,7 @@ void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_pt
         replaceIdentity(guest, row);
         reportScannedGuest();
     } else if (answer == DocumentOwner::AddGuest && options.isSequentialScan) {
-        addSharer(row);
+        addScannedSharer(row);
         reportScannedGuest();
     } else if (!scan && !options.isSequentialScan) {
         offerScannedGuest(at(guest), document);
@@ -206,7 +206,7 @@ void RoomGuests::readDocument(const ScannedGuest &document, const std::shared_pt
             if (pressed == TheAlert::YES)
                 replaceGuest(snapshot, row);
             else if (pressed == TheAlert::NO)
-                addSharer(row);
+                addScannedSharer(row);
             reportScannedGuest();
         };
         removeScanNotice();
@@ -225,7 +225,7 @@ void RoomGuests::replaceGuest(const FMasterDto &snapshot, const QVariantMap &doc
         replaceIdentity(guest, document);
 }
 
-bool RoomGuests::addSharer(const QVariantMap &document)
+bool RoomGuests::addScannedSharer(const QVariantMap &document)
 {
     const auto idNo = document["idNo"].toString();
     if (indexOfIdNo(idNo) < 0) {
@@ -252,7 +252,8 @@ bool RoomGuests::addGuest()
     // Adds the person that the latest notice is about.
     const auto last = std::find_if(pendingDocuments.crbegin(), pendingDocuments.crend(),
                                    [this](const auto &pending) { return isDocumentUndecided(pending); });
-    return last == pendingDocuments.crend() ? appendSharer() : addSharer(MasterUtil::documentToRow((*last)->document));
+    return last == pendingDocuments.crend() ? appendSharer()
+                                            : addScannedSharer(MasterUtil::documentToRow((*last)->document));
 }
 
 bool RoomGuests::isDocumentUndecided(const std::shared_ptr<PendingDocument> &pending)
@@ -318,7 +319,7 @@ void RoomGuests::offerReplacement(int guest, const QString &name, const QString 
     Callback<> addAsSharer;
     if (sharer) {
         requireDecisionBeforeSave(*sharer);
-        addAsSharer = makeAnswerHandler([=, this] { addSharer(MasterUtil::documentToRow(*sharer)); });
+        addAsSharer = makeAnswerHandler([=, this] { addScannedSharer(MasterUtil::documentToRow(*sharer)); });
     }
     showScanNotice(name, nameForQuestion(at(guest).masterGuest, name), makeAnswerHandler(replace), question,
                    addAsSharer, makeAnswerHandler([] {}));
@@ -352,8 +353,8 @@ GuestInForm RoomGuests::makeGuestInForm(int guest)
         .isIdNoMissing =
             MasterUtil::validateGuest(at(guest), options.requiredFields & MasterUtil::RequiredGuestField::IdNo).field !=
             nullptr,
-        .hasMobile = !person.mobile.isEmpty() && (knownIdentity.sourceOf("mobile") == FactSource::UserInput ||
-                                                  knownIdentity.value("mobile") != person.mobile),
+        .hasTypedMobile = !person.mobile.isEmpty() && (knownIdentity.sourceOf("mobile") == FactSource::UserInput ||
+                                                       knownIdentity.value("mobile") != person.mobile),
         .hasOtherRooms = options.isMultiRoomBooker && options.isMultiRoomBooker(person.name),
         .isInOtherRoom = identityCheck->isIdNoInOtherRoom(at(guest))};
     if (isRenamed || knownIdentity.needsUserDecision())
@@ -363,7 +364,7 @@ GuestInForm RoomGuests::makeGuestInForm(int guest)
 
 bool RoomGuests::isReplaceable(int guest) { return ::isReplaceable(makeGuestInForm(guest)); }
 
-void RoomGuests::keepNamedGuests()
+void RoomGuests::requireReplacementConfirmation()
 {
     for (const auto &pending : std::as_const(pendingDocuments))
         pending->needsConfirmation = true;
@@ -400,7 +401,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
         const auto handleAnswer = [=, this, snapshot = at(guest),
                                    isStillValid = std::exchange(isReplacementNoticeValid, {}),
                                    restoreNotice = suspendScanNotice()](TheAlert::Button pressed) {
-            if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addSharer(row))) {
+            if (pressed == TheAlert::CANCEL || (pressed == TheAlert::YES && !addScannedSharer(row))) {
                 if (!restoreNotice || (isStillValid && !isStillValid()))
                     return offerScannedGuest(snapshot, document);
                 isReplacementNoticeValid = isStillValid;
@@ -429,7 +430,7 @@ void RoomGuests::runSaveChecks(const Callback<> &allowed)
     // Excludes documents for other rooms.
     const auto isForThisRoom = [this](const std::shared_ptr<PendingDocument> &pending) {
         return isDocumentUndecided(pending) &&
-               !(options.findRoomSwitch && options.findRoomSwitch(pending->document, {}));
+               !(options.makeRoomSwitcher && options.makeRoomSwitcher(pending->document, {}));
     };
     const auto processNext = [=, this] {
         const auto first = std::ranges::find_if(pendingDocuments, isForThisRoom);
@@ -465,8 +466,8 @@ void RoomGuests::askAboutUndecidedDocument()
         if (pending != firstUndecidedDocument())
             return askAboutUndecidedDocument();
         const auto addAndSave = [=, this] {
-            if (addSharer(MasterUtil::documentToRow(document)))
-                stay.runWhenSaved({});
+            if (addScannedSharer(MasterUtil::documentToRow(document)))
+                stay.saveThenRun({});
         };
         // If the document clearly belongs to a guest of this room, it is saved without a question. But the
         // user's other edits must not be saved without one.

@@ -19,7 +19,7 @@ void RoomGuests::fetchPreferences(int guest)
     if (profilesByIdNo.contains(idNo)) // delayed, because the form doesn't show the guest yet
         return QTimer::singleShot(0, this, [=, this] { applyPreferences(idNo); });
     profilesByIdNo.insert(idNo, {});
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     const Callback<QVariant> handleProfile{this, [=, this](const QVariant &profile) {
                                                profilesByIdNo.insert(idNo, profile);
                                                applyPreferences(idNo);

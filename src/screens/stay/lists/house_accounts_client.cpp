@@ -18,7 +18,7 @@
 namespace {
 
 // The front desk accepts all payment methods of the hotel.
-const LocalDBUtil::PaymentFilter everyPayment{
+const LocalDBUtil::PaymentFilter allPaymentsFilter{
     .includesTerminalPayments = true, .includesMemberPayments = true, .includesReceivables = true, .scope = "F"};
 
 FMasterDto newAccount()
@@ -48,15 +48,16 @@ HMasterClient::HMasterClient()
     , tabs(new ButtonBar({"house_accounts_open", "house_accounts_filed"}))
 {
     insertAtTop(tabs);
-    connect(form, &ActionList::statesUpdated, tabs, [this] { tabs->setEnabled(!form->isEdited()); });
-    connect(tabs, &ButtonBar::changed, list, &ListView::updateRows);
+    connect(form, &ActionList::statesUpdated, tabs, [this] { tabs->setEnabled(!form->isEditing()); });
+    connect(tabs, &ButtonBar::changed, list, &ListView::updateVisibleRows);
     connect(list->grid, &Grid::picked, form, [this] { form->run("account"); });
 }
 
 HMasterClient::Form::Table HMasterClient::accountListTable()
 {
-    auto *payCode = new SuggestDataInput(
-        SuggestAdvancedPayMent, [](const QString &input) { return LocalDBUtil::findPayWays(input, everyPayment); });
+    auto *payCode = new SuggestDataInput(SuggestAdvancedPayMent, [](const QString &input) {
+        return LocalDBUtil::findPayWays(input, allPaymentsFilter);
+    });
     auto *arr = new DateTimeField, *dep = new DateTimeField;
     const auto isEndAfterBegin = [=] { return arr->selectedDate() < dep->selectedDate(); };
     const auto moveEnd = [=] {
@@ -95,19 +96,19 @@ HMasterClient::Form::Table HMasterClient::accountListTable()
                      .call =
                          [this](const FMasterDto &account, const CompletionHandler &) {
                              openStay(account.masterBase.id,
-                                      showsArchivedAccounts() ? StayScreenChoice::History : StayScreenChoice::InHouse);
+                                      showsArchivedAccounts() ? StayScreenChoice::History : StayScreenChoice::CheckIn);
                          }},
                     quitAction<FMasterDto>()},
-        .stored = {.find =
-                       [this](const FMasterDto &record, const auto &current) {
-                           StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
-                                          showFault(contextWhileOpen()));
-                       },
-                   .add = [this](const FMasterDto &input, const Saved &saved) { save(input, {}, saved); },
-                   .change = [this](const FMasterDto &input, const FMasterDto &current,
-                                    const Saved &saved) { save(input, current, saved); },
-                   .key = "masterBase.id",
-                   .deletedError = "this_exp_acc_not_exist_or_delete"},
+        .store = {.find =
+                      [this](const FMasterDto &record, const auto &current) {
+                          StayDesk::load(record.masterBase.id, showsArchivedAccounts(), current,
+                                         showFault(contextWhileOpen()));
+                      },
+                  .add = [this](const FMasterDto &input, const Saved &saved) { save(input, {}, saved); },
+                  .change = [this](const FMasterDto &input, const FMasterDto &current,
+                                   const Saved &saved) { save(input, current, saved); },
+                  .key = "masterBase.id",
+                  .deletedError = "this_exp_acc_not_exist_or_delete"},
         .operationInfoPart = "masterBase"};
 }
 

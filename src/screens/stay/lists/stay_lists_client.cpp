@@ -14,7 +14,7 @@
 #include "screens/stay/actions/batch_change.h"
 #include "screens/stay/folio/deposit_transfer.h"
 #include "screens/stay/lists/arrange_rooms.h"
-#include "screens/stay/lists/last_day_tips.h"
+#include "screens/stay/lists/yesterday_arrivals_button.h"
 #include "screens/stay/saving/check_ins.h"
 #include "ui/dates/date_inputs.h"
 #include "ui/fields/inputs.h"
@@ -73,14 +73,14 @@ int assignedRoomCount(const QVariant &row)
     return value(row, "rmno").toString().isEmpty() ? 0 : value(row, "rmnum").toInt();
 }
 
-constexpr auto dayAndTime = "MM-DD JJ:NN", fullTime = "YYYY-MM-DD JJ:NN";
+constexpr auto dayAndTime = "MM-DD JJ:NN", fullTimeFormat = "YYYY-MM-DD JJ:NN";
 
 // Returns the arrival and, for a reservation, the time until which the room is held, for example "12-24 14:00/18:00".
 QString arrivalAndHoldText(const QVariant &row)
 {
     const auto day = DateUtils::toDate(value(row, "arr"));
     if (!DateUtils::canOmitYear(day))
-        return DateUtils::format(day, fullTime);
+        return DateUtils::format(day, fullTimeFormat);
     const auto arrivalText = DateUtils::format(day, dayAndTime);
     const auto heldUntil =
         value(row, "sta").toString() == u"R" ? DateUtils::format(value(row, "keepTime"), "JJ:NN") : "";
@@ -139,8 +139,8 @@ const struct
 {
     const char *caption;
     const char *columns;
-    const char *titleSuffix; // second part of the column titles' text keys
-    const char *rowCountKey; // text key of the row count; null if the summaries contain it
+    const char *titleSuffix;     // second part of the column titles' text keys
+    const char *rowCountTextKey; // text key of the row count; null if the summaries contain it
     bool isPaged = false;
 } tables[listCount] = {
     {"now_arrive", expectedStayColumns, "now_arrive", "reservations_counted"},
@@ -183,8 +183,8 @@ QList<GridColumn> createColumns(List list)
         if (list == Groups && (name == "arr_gridColumn" || name == "dep_gridColumn"))
             column.format.clear();
         // These two lists go back for years, so they show the year.
-        if ((list == Registered || list == History) && (column.field == "arr" || column.field == "dep"))
-            column = {column.field, column.title, 130, GridColumn::Text, fullTime};
+        if ((list == AllCheckIns || list == History) && (column.field == "arr" || column.field == "dep"))
+            column = {column.field, column.title, 130, GridColumn::Text, fullTimeFormat};
         columnsOfList << column;
     }
     return columnsOfList;
@@ -371,7 +371,7 @@ stayListActions(const std::function<void(const QVariant &row, bool showsOnlyThis
 } // namespace
 
 DetailDataGridClient::DetailDataGridClient()
-    : lastDayTips(new LastDayTips)
+    : lastDayTips(new YesterdayArrivalsButton)
 {
     setRefreshEnable(true);
     QList<Tabs::Tab> listTabs;
@@ -394,9 +394,9 @@ DetailDataGridClient::DetailDataGridClient()
             if (auto *other = i == list ? nullptr : tabs->page<ListView>(i))
                 other->clearSearch();
         actions->refresh();
-        updateLastDayTips();
+        updateYesterdayArrivalsButton();
     });
-    connect(lastDayTips, &LastDayTips::inclusionChanged, this, [this] { currentList()->updateRows(); });
+    connect(lastDayTips, &YesterdayArrivalsButton::toggled, this, [this] { currentList()->updateVisibleRows(); });
     Column{tabs->buttons, new ActionBar(actions), Row{noMargin, lastDayTips, stretch}, {tabs, 1}}.attachTo(this);
     setFocusProxy(tabs);
 }
@@ -423,7 +423,7 @@ ListView *DetailDataGridClient::makeList(List list)
     }
     if (list == ArrivesToday)
         arrangeRows = [this](const QVariantList &rows) {
-            return sortByStatus(lastDayTips->includesLastDay()
+            return sortByStatus(lastDayTips->includesYesterday()
                                     ? rows
                                     : FrontDesk::withoutPreviousDay(rows, FrontDesk::DeskDates::current()));
         };
@@ -449,9 +449,9 @@ ListView *DetailDataGridClient::makeList(List list)
         .pageSize = tables[list].isPaged ? pageSize : 0,
         .allowsMultiSelection = true,
         .sortedByServer = tables[list].isPaged,
-        .exportOrder = list == Registered ? QByteArray(balanceField) : QByteArray(),
+        .exportOrder = list == AllCheckIns ? QByteArray(balanceField) : QByteArray(),
         .arrangeRows = arrangeRows,
-        .countText = tables[list].rowCountKey,
+        .countText = tables[list].rowCountTextKey,
         .summaries = createSummaries(list),
     });
     view->grid->setTree(list == Groups);
@@ -462,21 +462,21 @@ ListView *DetailDataGridClient::makeList(List list)
     };
     if (list == ArrivesToday || list == Reservations)
         view->grid->setRowColour([](const QVariant &row, const QColor &normalColour) {
-            return FrontDesk::isOverdue(row, FrontDesk::DeskDates::current()) ? Theme::colour(Theme::Overdue)
-                                                                              : normalColour;
+            return FrontDesk::isArrivalOverdue(row, FrontDesk::DeskDates::current()) ? Theme::colour(Theme::Overdue)
+                                                                                     : normalColour;
         });
     actions->bindToSelection(view);
     connect(view->grid, &Grid::picked, this, [this](const QVariant &row) { openRow(row); });
     if (list == ArrivesToday)
-        connect(view, &ListView::rowsChanged, this, &DetailDataGridClient::updateLastDayTips);
+        connect(view, &ListView::rowsChanged, this, &DetailDataGridClient::updateYesterdayArrivalsButton);
     return view;
 }
 
 ListView *DetailDataGridClient::currentList() const { return tabs->page<ListView>(); }
 
-void DetailDataGridClient::updateLastDayTips()
+void DetailDataGridClient::updateYesterdayArrivalsButton()
 {
-    lastDayTips->updateFromArrivals(currentList() && tabs->currentIndex() == ArrivesToday ? currentList()->rows()
+    lastDayTips->updateFromArrivals(currentList() && tabs->currentIndex() == ArrivesToday ? currentList()->fetchedRows()
                                                                                           : QVariantList());
 }
 
@@ -498,7 +498,7 @@ void DetailDataGridClient::openRow(const QVariant &row, const QString &step, boo
     // Cancelled stays and no-shows can still be restored, so they aren't history yet.
     const auto sta = value(row, "sta").toString();
     const bool isArchived = list == History && sta != StaySta::CANCELLED && sta != StaySta::NO_SHOW;
-    openStay(value(row, "accnt").toDouble(), isArchived ? StayScreenChoice::History : StayScreenChoice::Any, step,
+    openStay(value(row, "accnt").toDouble(), isArchived ? StayScreenChoice::History : StayScreenChoice::Automatic, step,
              [=](FMasterDto &stay) {
                  StaticVar::forceCurrentRoom = showsOnlyThisRoom;
                  // The group itself may be closed although its rooms still owe something. Only the list's row contains

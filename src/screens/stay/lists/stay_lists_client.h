@@ -4,7 +4,7 @@
 #include "hotel/stay/stay_lists.h"
 
 class ActionList;
-class LastDayTips;
+class YesterdayArrivalsButton;
 class ListView;
 class Tabs;
 
@@ -24,10 +24,10 @@ public:
 private:
     ListView *makeList(StayLists::List list);
     ListView *currentList() const;
-    void updateLastDayTips();
+    void updateYesterdayArrivalsButton();
     void openRow(const QVariant &row, const QString &step = {}, bool showsOnlyThisRoom = false);
 
     Tabs *tabs;
     ActionList *actions;
-    LastDayTips *lastDayTips;
+    YesterdayArrivalsButton *lastDayTips;
 };

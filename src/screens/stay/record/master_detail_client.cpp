@@ -48,7 +48,7 @@ QList<SummaryLine> rateLines()
     return price + partnerSummaryLines() + sales;
 }
 
-QList<SummaryLine> guestLines()
+QList<SummaryLine> guestSummaryLines()
 {
     const auto text = [](QString MasterGuest::*field) {
         return [=](const FMasterDto &stay) { return stay.masterGuest.*field; };
@@ -94,7 +94,7 @@ QList<SummaryLine> linkedRoomsNoticesAndRemarkLines()
 struct MasterDetailClient::Guest
 {
     ShownStay person;
-    StayFieldSummary lines{person, guestLines()};
+    StayFieldSummary lines{person, guestSummaryLines()};
 };
 
 MasterDetailClient::MasterDetailClient()

@@ -82,7 +82,7 @@ void ShownStay::fetchNotes()
     const auto &base = liveRecord->masterBase;
     if (liveRecord->isNew())
         return;
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     FCommonFacadeService::listByFunction("p_list_master_others",
                                          {base.hotelGroupId.toDouble(), base.hotelId.toDouble(), base.id.toDouble()},
                                          {this, latestNotes([this](const QVariantList &rows) {

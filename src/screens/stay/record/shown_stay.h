@@ -50,7 +50,7 @@ public:
     // updated if a colleague has changed the stay.
     void fetchLatest(const Callback<FMasterDto> &proceed);
     // Saves the user's edits first. Doesn't run `proceed` if that fails.
-    void runWhenSaved(const Callback<> &proceed)
+    void saveThenRun(const Callback<> &proceed)
     {
         isChanged() || (isDocumentPending && isDocumentPending()) ? Q_EMIT saveRequested(proceed) : proceed();
     }
@@ -70,7 +70,7 @@ Q_SIGNALS:
     void depositTaken(Money amount, bool isHeld);
     void balanceUpdated(Money balance); // unset if the balance is unknown
     // Shows a message beside the title.
-    void messageRequested(const QString &text);
+    void statusTextRequested(const QString &text);
     // The user wants to take a deposit, or to hold an amount on a card if `inAuth`.
     void depositRequested(bool inAuth);
 

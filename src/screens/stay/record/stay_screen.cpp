@@ -107,7 +107,7 @@ void StayScreen::setPages(const QList<StepPage> &allPages, const QList<QPushButt
         summaryArea->hide();
     Column{Row{title, notice, stretch}, {Row{{steps, 1}, summaryArea}, 1}, buttonBar}.attachTo(this);
 
-    connect(&stay, &ShownStay::messageRequested, this, &StayScreen::showStatus);
+    connect(&stay, &ShownStay::statusTextRequested, this, &StayScreen::showStatus);
     connect(&stay, &ShownStay::balanceUpdated, this, [this](Money balance) {
         latestBalance = balance;
         showTitle();
@@ -192,7 +192,7 @@ void StayScreen::reloadAfterFailure(const Fault &fault)
     const bool prefersServerValues = fault.isUserInformed;
     if (stay->isNew() || !(prefersServerValues || PendingRequest::isOutcomeUnknown(fault)))
         return;
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     stay.reload({}, prefersServerValues ? Prefer::Theirs : Prefer::Mine);
 }
 
@@ -201,7 +201,7 @@ void StayScreen::setSaving(bool isOn)
     // Moves the focus first, because a disabled button would pass it to another one, which the next Enter would
     // press.
     if (isOn && saveBtn->hasFocus())
-        steps->focusStep(Qt::PopupFocusReason);
+        steps->restoreStepFocus(Qt::PopupFocusReason);
     saveBtn->setEnabled(!isOn);
 }
 
@@ -210,7 +210,7 @@ void StayScreen::showTitle()
     auto text = stay->displayName();
     const auto &base = stay->masterBase;
     const auto balance = latestBalance.value_or(base.charge - base.pay);
-    if (balance.isSet() && !stay->isNew() && !stay->isCoGuest())
+    if (balance.isSet() && !stay->isNew() && !stay->isSharer())
         // A full-width colon already includes the space.
         text += QStringLiteral("    %1 %2")
                     .arg(Language::text("balance_colon"), balance.toString())
@@ -226,13 +226,13 @@ void StayScreen::showTitle()
 
 void StayScreen::fetchMainGuest()
 {
-    if (!stay->isCoGuest())
+    if (!stay->isSharer())
         return;
     const auto showMainGuest = [this](const FMasterDto &main) {
         if (main.masterBase.id == stay->masterBase.masterId)
             stay.applyServerChange([&](FMasterDto &stay) { stay.valueMap["mainGuest"] = main.masterGuest.name; });
     };
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     StayDesk::loadMainStay(*stay, {this, showMainGuest}, {this, [](const Fault &) {}});
 }
 
@@ -282,7 +282,7 @@ void StayScreen::dealWithData(const QVariant &data)
         record.selectedStepName = item.currentStep;
         guestOrBlockIndex = item.shownPart;
         requestedFocus = focusPositions.value(item.id.toString());
-        if (item.id.isSet() && item.id == openTrayItemId())
+        if (item.id.isSet() && item.id == unsavedTrayItemId())
             return;
         const bool hasUnsavedEdits = trayItem && !item.isSaved;
         if (hasUnsavedEdits && item.loaded.isValid())
@@ -341,10 +341,10 @@ void StayScreen::opened()
                          });
     setSaving(false);
     if (!isAncestorOf(window()->focusWidget()))
-        steps->focusStep(Qt::TabFocusReason);
+        steps->restoreStepFocus(Qt::TabFocusReason);
     restoreFocus(std::exchange(requestedFocus, {}));
     if (needsReload)
-        return reloadFromServer();
+        return discardEditsAndReload();
     if (stay->isNew())
         return;
     if (const auto *trayItem = findTrayItem(trayId(*stay)); trayItem && !trayItem->isSaved && !stay.isChanged())
@@ -449,7 +449,7 @@ const TrayData *StayScreen::unchangedTrayItem() const
     return trayItem && toRecord<FMasterDto>(trayItem->data) == lastTrayRecord ? trayItem : nullptr;
 }
 
-Num StayScreen::openTrayItemId() const
+Num StayScreen::unsavedTrayItemId() const
 {
     const auto *trayItem = unchangedTrayItem();
     return trayItem && !trayItem->isSaved ? trayItem->id : Num();
@@ -489,10 +489,10 @@ void StayScreen::refresh()
     if (stay->isNew())
         return;
     if (StayDesk::isReadOnly(*stay) || (!stay.isChanged() && findInputError(this).isEmpty()))
-        return reloadFromServer();
+        return discardEditsAndReload();
     confirmSave("tray_give_up", [this] {
         TrayManager::getInstance().removeTray(trayId(*stay));
-        reloadFromServer();
+        discardEditsAndReload();
     });
 }
 
@@ -513,7 +513,7 @@ void StayScreen::confirmSave(const char *discardTextKey, const std::function<voi
                     .noLabel = Language::text(discardTextKey)});
 }
 
-void StayScreen::reloadFromServer()
+void StayScreen::discardEditsAndReload()
 {
     const auto step = stay->selectedStepName;
     StayDesk::load(stay->masterBase.id, stay->isHistory(),
@@ -561,7 +561,7 @@ void StayScreen::confirmLeave(const Callback<> &proceed)
                                 // The user may have pressed Enter repeatedly for a
                                 // list. These key presses must not take the deposit.
                                 if (!step->setInitialFocus())
-                                    steps->focusStep(Qt::TabFocusReason);
+                                    steps->restoreStepFocus(Qt::TabFocusReason);
                                 if (auto *field = step->focusWidget())
                                     step->focusIgnoringEnter(field);
                             }},

@@ -26,12 +26,12 @@ public:
     void closed() override;
     void refresh() override;
     void saveToTray() override;
-    Num openTrayItemId() const override;
+    Num unsavedTrayItemId() const override;
     void confirmLeave(const Callback<> &proceed) override;
     bool isRecordEditor() const override { return true; }
     // The keyboard shortcut of this screen opens a new record. Unsaved edits of the current one are kept in the
     // tray.
-    bool opensNewRecord() const override { return true; }
+    bool restartsWhenReopened() const override { return true; }
     // The purpose depends on the shown step.
     QString memberSearchPurpose() const override;
 
@@ -109,7 +109,7 @@ private:
     // Asks whether to save the changes. `discardTextKey` is the text key of the button that runs `discard` instead.
     void confirmSave(const char *discardTextKey, const std::function<void()> &discard);
     // Reloads the record from the server, without the user's edits.
-    void reloadFromServer();
+    void discardEditsAndReload();
     // The tray contains unsaved edits of this stay. Asks whether to continue with them.
     void offerUnsaved(const TrayData &trayItem);
     // If a server reply changes the record after the user has left the screen, updates the copy in the tray.

@@ -1,6 +1,6 @@
 #include "screens/stay/record/stay_step.h"
 
-bool StayStep::canLeave()
+bool StayStep::validateBeforeLeaving()
 {
     getPageValues();
     if (!validate())

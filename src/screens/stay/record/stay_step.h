@@ -36,7 +36,7 @@ public:
     virtual void runSaveChecks(const Callback<> &allowed) { allowed(); }
 
     // Whether the step is valid. If so, also enables the next step of a new stay.
-    bool canLeave() override;
+    bool validateBeforeLeaving() override;
 
     void closed() override
     {

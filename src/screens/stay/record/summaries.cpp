@@ -10,9 +10,9 @@
 #include "hotel/rate/stay_rates.h"
 #include "hotel/shared/event_types.h"
 #include "hotel/stay/front_desk.h"
+#include "hotel/stay/stay_period.h"
 #include "hotel/stay/stay_service.h"
 #include "hotel/stay/stay_text.h"
-#include "hotel/stay/stay_time.h"
 #include "local/codes/code_texts.h"
 #include "remote/call_context.h"
 #include "ui/codes/code_list.h"
@@ -80,7 +80,7 @@ StaySummary *createRoomSummary(ShownStay &stay, bool isBrief)
          {"inlive_days_colon",
           [](const FMasterDto &stay) { return stay.isDayuse() ? QString() : QString::number(countNights(stay)); }},
          {"hour_colon", [](const FMasterDto &stay) {
-              const auto hours = StayTime{stay.masterBase.arr, stay.masterBase.dep}.exactHours();
+              const auto hours = StayPeriod{stay.masterBase.arr, stay.masterBase.dep}.exactHours();
               return stay.isDayuse() ? QString::number(std::round(hours * 10) / 10) : QString();
           }}});
 }
@@ -254,7 +254,7 @@ StepReciveMoney::StepReciveMoney(ShownStay &stay, bool isFlat)
         if (!singleAccount)
             return;
         singleAccount->addPayment(amount, isHeld);
-        applyStayBalance();
+        showAndStoreStayBalance();
     });
     connect(&stay, &ShownStay::replaced, this, reload);
 }
@@ -276,7 +276,7 @@ void StepReciveMoney::setPageValues()
 {
     // The account of a co-guest doesn't include the room's folio, so its balance would be misleading.
     for (auto *widget : std::as_const(stayWidgets))
-        widget->setHidden(stay->isCoGuest());
+        widget->setHidden(stay->isSharer());
     const auto id = stay->isNew() ? Num() : stay->masterBase.id;
     if (shownStayId == id)
         return;
@@ -295,7 +295,7 @@ void StepReciveMoney::setPageValues()
 
 void StepReciveMoney::fetchBalances()
 {
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     // Clears the amounts if they can't be loaded, because outdated ones would be misleading.
     const auto clearColumn = [this](int column) {
         return Callback<Fault>{this, [this, column, requestedStayId = shownStayId](const Fault &) {
@@ -309,7 +309,7 @@ void StepReciveMoney::fetchBalances()
     };
     AccountFacadeService::findPreAccountInfo(shownStayId, {this, latestStayTotals([this](const QString &packed) {
                                                                singleAccount = FolioSummary::parse(packed);
-                                                               applyStayBalance();
+                                                               showAndStoreStayBalance();
                                                            })},
                                              clearColumn(0));
     if (!stay->masterLinkList.isEmpty() || stay->masterBase.rsvId.orZero() != 0)
@@ -323,7 +323,7 @@ void StepReciveMoney::fetchBalances()
                                                      clearColumn(1));
 }
 
-void StepReciveMoney::applyStayBalance()
+void StepReciveMoney::showAndStoreStayBalance()
 {
     showAmounts(0, *singleAccount);
     Q_EMIT stay.balanceUpdated(singleAccount->balance);

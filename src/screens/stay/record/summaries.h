@@ -33,7 +33,7 @@ private:
 StaySummary *createRoomSummary(ShownStay &stay, bool isBrief = false);
 StaySummary *createGuestSummary(ShownStay &stay);
 StaySummary *createRateSummary(ShownStay &stay, bool isBrief = false);
-StaySummary *createOtherSummary(ShownStay &stay);
+StaySummary *createActionsSummary(ShownStay &stay);
 // Notes for the front desk: messages, wake-up calls, rentals, fixed charges, packages and coupons.
 QList<SummaryLine> noticeSummaryLines();
 // The partner who provides the rate: a company, an agent or a member, depending on the rate category.
@@ -61,7 +61,7 @@ protected:
 private:
     enum Row { Deposit, PreAuth, Balance, LessPreAuth, Rows };
     void fetchBalances();
-    void applyStayBalance();
+    void showAndStoreStayBalance();
     // `column` is 0 for the totals of the stay, and 1 for those of the linked rooms.
     void showAmounts(int column, const FolioSummary &sum);
 

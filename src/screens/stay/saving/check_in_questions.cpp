@@ -20,9 +20,9 @@ void confirmDirtyRooms(const QString &rooms, const Callback<> &proceed, const Ca
 {
     if (rooms.isEmpty())
         return proceed();
-    const TheAlert::Closed answered{UserManager::sessionContext(), [=](TheAlert::Button pressed) {
-                                        pressed == TheAlert::YES ? proceed() : declined();
-                                    }};
+    const TheAlert::AnswerCallback answered{UserManager::sessionContext(), [=](TheAlert::Button pressed) {
+                                                pressed == TheAlert::YES ? proceed() : declined();
+                                            }};
     if (optionValue("reserve", "allow_dirty_checkin") == u"F")
         TheAlert::show(rooms + ": " + Language::text("dirty_house_ban_inlive"), Language::infoAlert(), TheAlert::OK,
                        nullptr, answered);
@@ -71,7 +71,7 @@ void confirmChangedQuote(const MasterBase &quoted, const MasterBase &current, co
     question.isEmpty() ? proceed() : void(TheAlert::confirm(question, proceed));
 }
 
-static QString reservedLine(const QVariant &stay)
+static QString reservationText(const QVariant &stay)
 {
     const auto rmno = value(stay, "rmno").toString();
     const Money rate(value(stay, "realRate").toDouble());
@@ -111,18 +111,18 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
             stays.removeIf(isInHouse);
         QStringList lines;
         for (const auto &stay : std::as_const(stays))
-            lines << reservedLine(stay);
+            lines << reservationText(stay);
         const auto answered = [=, stay = stays[0]](TheAlert::Button pressed) {
             if (pressed == TheAlert::YES)
                 return proceed();
             if (pressed != TheAlert::OK)
                 return;
             const Num id = value(stay, "id").toDouble();
-            Popup::closeAll(); // including the window with the walk-in
+            Popup::closeAllPopups(); // including the window with the walk-in
             beforeOpening();
             MasterIdNoLiving::removeDuplicateIdNoNotice(
                 value(stay, "idNo").toString()); // the notice was about this reservation
-            openStay(id, StayScreenChoice::Any, {},
+            openStay(id, StayScreenChoice::Automatic, {},
                      [walkIn](const FMasterDto &stay) { UnregisteredGuests::showNotice(walkIn, stay); });
             if (!isCheckedIn)
                 walkInFormsByReservation[id.toId()] = walkIn.serialVersionUID;
@@ -134,5 +134,5 @@ void confirmWalkInDespiteReservation(const FMasterDto &walkIn, const Callback<> 
              .yesLabel = Language::text("check_in")});
     };
     // The reply is bound to the owner of `proceed`, so nothing is asked if the form was closed meanwhile.
-    fetchExpectedStays(walkIn, {proceed, askUser});
+    fetchStaysMatchingWalkIn(walkIn, {proceed, askUser});
 }

@@ -52,7 +52,7 @@ static void findStillReserved(const QStringList &stays, const Callback<QStringLi
 
 // Some sales channels don't allow a check-in before the reserved day of arrival. If one of the stays was sold by such a
 // channel, shows the reason and stops. The lists don't contain the channel, so each stay is loaded.
-static void rejectEarlyCheckIn(QStringList stays, const QDateTime &due, const Callback<> &proceed)
+static void checkEarlyCheckInAllowed(QStringList stays, const QDateTime &due, const Callback<> &proceed)
 {
     if (stays.isEmpty() || due.date() <= DateUtils::localTime().date())
         return proceed();
@@ -61,7 +61,7 @@ static void rejectEarlyCheckIn(QStringList stays, const QDateTime &due, const Ca
         if (const auto reason = stay ? earlyCheckInRefusalReason(*stay) : QString(); !reason.isEmpty())
             TheAlert::show(stay->displayName() + ": " + Language::text(reason));
         else
-            rejectEarlyCheckIn(stays, due, proceed);
+            checkEarlyCheckInAllowed(stays, due, proceed);
     };
     StayDesk::load(id, false, {UserManager::sessionContext(), checkSalesChannel});
 }
@@ -77,7 +77,7 @@ static void sendCheckIn(Num reservation, const QStringList &stays, const Callbac
                                   {login,
                                    [=](const std::optional<FMasterDto> &answer) {
                                        done(answer);
-                                       followUp->runAfterReply();
+                                       followUp->loadStaysAndRun();
                                    }},
                                   {login, [=](const Fault &fault) {
                                        failed(fault);
@@ -103,7 +103,7 @@ void CheckIns::checkInReserved(Num reservation, const QStringList &stays, const 
                                   }});
     };
     const auto checkRooms = [=] { checkDirtyRooms(rooms, {login, checkInStillReserved}, {}, showFault(login)); };
-    rejectEarlyCheckIn(stays, due, {login, [=] { confirmEarlyArrival(due, {login, checkRooms}); }});
+    checkEarlyCheckInAllowed(stays, due, {login, [=] { confirmEarlyArrival(due, {login, checkRooms}); }});
 }
 
 void CheckIns::checkInWalkIns(const QList<FMasterDto> &stays, const Callback<QList<ResrvListDto>> &done)

@@ -13,7 +13,7 @@ namespace {
 
 using StayIds = QList<double>;
 
-bool isExpected(const MasterBase &base)
+bool canMatchWalkIn(const MasterBase &base)
 {
     const auto days = FrontDesk::DeskDates::current();
     return base.sta == StaySta::RESERVED
@@ -29,7 +29,7 @@ void fetchExpectedDetails(StayIds stays, const QVariantList &previousRows, const
     const auto id = stays.takeFirst();
     const auto handleStay = [=](const std::optional<FMasterDto> &stay) {
         auto rows = previousRows;
-        if (stay && isExpected(stay->masterBase)) {
+        if (stay && canMatchWalkIn(stay->masterBase)) {
             auto row = toMap(QVariant::fromValue(stay->masterGuest));
             row.insert(toMap(QVariant::fromValue(stay->masterBase)));
             rows << row;
@@ -45,7 +45,7 @@ void fetchExpectedDetails(StayIds stays, const QVariantList &previousRows, const
 // Combines two sources, because neither finds everything. The lists of stays are compared by name. The server's search
 // finds ID numbers and Chinese names that the user has typed in Latin letters. Then loads the stays that were found,
 // and compares them with the walk-in.
-void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &found)
+void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantList> &found)
 {
     QStringList searchTexts;
     for (const auto &guest : QList<FMasterDto>{walkIn} + walkIn.masterLiveList) {
@@ -86,7 +86,7 @@ void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &
         addIds(ids);
     };
     for (const auto &[list, query] :
-         {std::pair(StayLists::Reservations, dueQuery), {StayLists::Registered, inHouseQuery}})
+         {std::pair(StayLists::Reservations, dueQuery), {StayLists::AllCheckIns, inHouseQuery}})
         FMasterFacadeService::listReserve1WithCursor({}, query, 1, 0, StayLists::serverListNumber(list), {},
                                                      {found, addMatchingNames}, failed);
     for (const auto &text : searchTexts) {

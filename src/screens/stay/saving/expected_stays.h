@@ -9,4 +9,4 @@ struct FMasterDto;
 // Finds stays that may belong to the guests of a walk-in, who may have a reservation: reservations for today or
 // earlier, and reserved guests who were checked in on the current business date. The list is empty if the lookup
 // fails.
-void fetchExpectedStays(const FMasterDto &walkIn, const Callback<QVariantList> &found);
+void fetchStaysMatchingWalkIn(const FMasterDto &walkIn, const Callback<QVariantList> &found);

@@ -38,7 +38,7 @@ void NamelessRooms::resumeMissingNameNotices()
                 showMissingNameNotice(current.value_or(FMasterDto()));
                 room.markDone();
             };
-            const IgnoreFailures ignoreFailures;
+            const IgnoreFailuresScope backgroundCallScope;
             StayDesk::load(room.data().toDouble(), false, {UserManager::sessionContext(), handleStay});
         });
 }

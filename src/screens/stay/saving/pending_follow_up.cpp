@@ -30,7 +30,7 @@ std::shared_ptr<PendingFollowUp> PendingFollowUp::storeFollowUp(const Change &ch
     return std::make_shared<PendingFollowUp>(change, work);
 }
 
-void PendingFollowUp::runAfterReply()
+void PendingFollowUp::loadStaysAndRun()
 {
     task.release();
     change.isConfirmedByServer = true;

@@ -30,7 +30,7 @@ public:
     // Call if the server has replied and the caller does the follow-up itself.
     void discardStoredFollowUp() const { task.markDone(); }
     // Call if the server has replied. Loads the changed stays and runs the follow-up for them.
-    void runAfterReply();
+    void loadStaysAndRun();
     // Call if the request has failed. If the server may have processed it anyway, its outcome is checked later.
     void handleFault(const Fault &fault);
     // Loads each stay until the server's data shows whether the change has succeeded. If so, runs the follow-up.

@@ -50,7 +50,7 @@ struct SameIdPanel : CalloutPanel
         Column{list, buttons}.attachTo(content());
     }
 
-    void closeRequested() override { finish(false); }
+    void handleCloseRequest() override { finish(false); }
     void finish(bool proceed)
     {
         const auto pendingAnswer = std::exchange(answer, {});

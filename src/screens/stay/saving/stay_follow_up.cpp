@@ -123,10 +123,10 @@ void StayFollowUp::notifyReception(const FMasterDto &before, const FMasterDto &a
     const auto notify = [guestNamePrefix = after.displayName() + ": "](const char *name, const QString &text) {
         NoticeBar::showNotice(name + guestNamePrefix, guestNamePrefix + text);
     };
-    if (todo.hasFreeNights && !isUserBusy)
+    if (todo.needsNightPriceCheck && !isUserBusy)
         FCommonFacadeService::listBySyslistMeta(
             {}, "list_rsvrate_f", bindSqlValues(u"a.rsv_src_id = ?", {base.rsvSrcId.toDouble()}),
-            {login, [notify, days = StayTime{base.arr, base.dep}](const QVariantList &nights) {
+            {login, [notify, days = StayPeriod{base.arr, base.dep}](const QVariantList &nights) {
                  const auto night = firstUnpricedNight(nights, days, DateUtils::bizDate.value().date());
                  if (night.isValid())
                      notify("freeNight", DateUtils::format(night, DateUtils::MM_DD) + Language::text("day_price_0"));

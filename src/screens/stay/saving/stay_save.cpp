@@ -37,8 +37,8 @@ void StaySave::start()
 {
     hideNotSavedToast();
     if (!entersNewRoom())
-        return findUnreportedCheckIn();
-    checkDirtyRooms({stay.masterBase.rmno}, {this, [this] { findUnreportedCheckIn(); }},
+        return findUnansweredCheckIn();
+    checkDirtyRooms({stay.masterBase.rmno}, {this, [this] { findUnansweredCheckIn(); }},
                     {this,
                      [this] {
                          Q_EMIT dirtyRoomDeclined();
@@ -55,7 +55,7 @@ void StaySave::fail(const Fault &fault)
     deleteLater();
 }
 
-void StaySave::findUnreportedCheckIn()
+void StaySave::findUnansweredCheckIn()
 {
     const auto proceed = [this](const std::optional<FMasterDto> &serverStay, const FMasterDto &mergedStay) {
         if (serverStay) {
@@ -120,7 +120,7 @@ void StaySave::sendNow()
                          pendingFollowUp->handleFault(fault);
                      // An earlier attempt of this save has already reached the server.
                      if (PendingRequest::isAlreadySent(fault) && !std::exchange(hasRetried, true))
-                         return findUnreportedCheckIn();
+                         return findUnansweredCheckIn();
                      if (fault.kind == Fault::Business && !fault.retry) {
                          const auto reportFailure = [this, fault](TheAlert::Button) {
                              Q_EMIT failed(fault);

@@ -38,7 +38,7 @@ private:
     bool entersNewRoom() const;
     // Searches the server for the result of an earlier attempt whose reply was lost. If that has checked the guests in,
     // saves the edits in the existing stay instead of checking the guests in again.
-    void findUnreportedCheckIn();
+    void findUnansweredCheckIn();
     void sendNow();
     void fail(const Fault &fault);
     // Marks the guests who were reported to the police during the save. The server's reply may not contain these marks

@@ -83,7 +83,7 @@ static void saveGuestOfReservedRoom(const FMasterDto &guest, const FMasterDto &s
         NoticeBar::showNotice("guest not saved " + serverStay.masterBase.rmno, text + u'\n' + faultText(fault));
         proceed(serverStay);
     };
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     RegisteredGuests::saveGuestData(serverStay, guest, *booker, proceed, {UserManager::sessionContext(), handleFault});
 }
 
@@ -125,7 +125,7 @@ static void checkCheckInOutcome(const PendingRequest &sent)
         }
         saveGuestOfReservedRoom(stay, *serverStay, {login, runFollowUp}, {login, checkAgain});
     };
-    const IgnoreFailures ignoreFailures;
+    const IgnoreFailuresScope backgroundCallScope;
     StayDesk::findSentCheckIn(sent, {login, handleStay}, {login, [checkAgain](const Fault &) { checkAgain(); }});
 }
 
@@ -142,7 +142,7 @@ void UnansweredCheckIns::showCheckInFault(const Fault &fault)
         fault.retry();
     };
     const auto checkServer = [=] {
-        const IgnoreFailures ignoreFailures;
+        const IgnoreFailuresScope backgroundCallScope;
         for (const auto &sent : PendingRequest::find(fault))
             if (isCheckIn(sent))
                 StayDesk::findSentCheckIn(sent, {message, retryIfCheckedIn}, {message, [](const Fault &) {}});

@@ -1,8 +1,8 @@
-#include "hotel/receivable/receivable_view.h"
+#include "hotel/receivable/shown_receivable.h"
 
 #include "local/codes/payment_kind.h"
 
-#include "moc_receivable_view.cpp"
+#include "moc_shown_receivable.cpp"
 
 RECORDS(EntryFilter)
 
@@ -19,7 +19,7 @@ ReceivableTotals ReceivableTotals::sumOfEntries(const QList<ArAccount> &entries)
     return sum;
 }
 
-QString ReceivableView::transferError() const
+QString ShownReceivable::transferError() const
 {
     for (const auto &entry : selectedEntries) {
         if (!entry.isAudited())
@@ -30,7 +30,7 @@ QString ReceivableView::transferError() const
     return selectedEntries.isEmpty() ? "select_effect_account" : "";
 }
 
-QString ReceivableView::writeOffError() const
+QString ShownReceivable::writeOffError() const
 {
     for (const auto &entry : entriesToWriteOff())
         if (entry.auditTag == u'0' || entry.auditTag == u'2')
@@ -38,7 +38,7 @@ QString ReceivableView::writeOffError() const
     return "";
 }
 
-bool ReceivableView::canCloseAccount() const
+bool ShownReceivable::canCloseAccount() const
 {
     bool isNumber = false;
     const Money balance = account.balance.toDouble(&isNumber);
@@ -46,14 +46,14 @@ bool ReceivableView::canCloseAccount() const
     return isActive() && isSettled && isLoaded && entries.isEmpty();
 }
 
-QList<ArAccount> ReceivableView::unauditedEntries() const
+QList<ArAccount> ShownReceivable::selectedUnauditedEntries() const
 {
     auto remainingEntries = selectedEntries;
     remainingEntries.removeIf([](const ArAccount &entry) { return entry.isAudited(); });
     return remainingEntries;
 }
 
-QDate ReceivableView::oldestDebtDate() const
+QDate ShownReceivable::oldestDebtDate() const
 {
     QDate first;
     for (const auto &entry : entries)

@@ -1,4 +1,4 @@
-#include "hotel/folio/folio_view.h"
+#include "hotel/folio/shown_folio.h"
 
 #include "hotel/calls/sql.h"
 #include "hotel/guest/guest_registration.h"
@@ -6,7 +6,7 @@
 #include "local/codes/payment_kind.h"
 #include "local/options.h"
 
-bool FolioView::isOpen() const
+bool ShownFolio::isOpen() const
 {
     const auto &base = stay.masterBase;
     const bool isStayClosed =
@@ -14,7 +14,7 @@ bool FolioView::isOpen() const
     return !stay.isNew() && !stay.isHistory() && !(base.rsvClass == StayClass::HOUSE_ACCOUNT && isStayClosed);
 }
 
-bool FolioView::canSettleHere() const
+bool ShownFolio::canSettleInProgram() const
 {
     return !isPaidByMarketplace() || optionValue("account", "taoBaoFaceCheckOutMode") != u"F";
 }
@@ -25,7 +25,7 @@ static bool needsCheckOut(const FMasterDto &guest)
     return guest.masterBase.sta == StaySta::IN_HOUSE || guest.masterBase.sta == StaySta::SUSPENDED;
 }
 
-bool FolioView::isUnsettled(bool linked) const
+bool ShownFolio::isUnsettled(bool linked) const
 {
     const auto &sharers = stay.masterLiveList;
     // If settled lines are shown, too, the number of lines says nothing about the open amount.
@@ -34,22 +34,22 @@ bool FolioView::isUnsettled(bool linked) const
            roomsToSettle(linked).size() > 1;
 }
 
-bool FolioView::isPaidByMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
+bool ShownFolio::isPaidByMarketplace() const { return MasterUtil::isTaoBaoFace(stay.masterSub) || stay.isHrs8Tp(); }
 
-bool FolioView::canReverseLines() const
+bool ShownFolio::canReverseLines() const
 {
     return !stay.isNew() && !stay.isHistory() && selectedLines.size() == 1 && selectedLines[0].closeId.orZero() == 0 &&
            !ScanPayUtils::isScanPay(selectedLines[0].taCode);
 }
 
-QList<AccountTransRmDto> FolioView::settledLines() const
+QList<AccountTransRmDto> ShownFolio::selectedSettledLines() const
 {
     auto lines = areLinesAutoSelected ? QList<AccountTransRmDto>() : selectedLines;
     lines.removeIf([](const AccountTransRmDto &line) { return line.closeFlag != u"B"; });
     return lines;
 }
 
-Money FolioView::amountOwed() const
+Money ShownFolio::amountOwed() const
 {
     auto owed = balance.value_or(stay.masterBase.charge - stay.masterBase.pay);
     for (const auto &sharer : stay.masterLiveList)
@@ -57,9 +57,9 @@ Money FolioView::amountOwed() const
     return owed;
 }
 
-static FolioView::Room toRoom(const FMasterDto &stay) { return {stay.masterBase.id, stay.displayName()}; }
+static ShownFolio::Room toRoom(const FMasterDto &stay) { return {stay.masterBase.id, stay.displayName()}; }
 
-std::optional<FMasterDto> FolioView::findGuest(Num accnt) const
+std::optional<FMasterDto> ShownFolio::findGuest(Num accnt) const
 {
     for (const auto &shared : QList{stay} + stay.masterLinkList)
         for (const auto &guest : QList{shared} + shared.masterLiveList)
@@ -68,13 +68,13 @@ std::optional<FMasterDto> FolioView::findGuest(Num accnt) const
     return {};
 }
 
-QString FolioView::guestName(Num accnt) const
+QString ShownFolio::guestName(Num accnt) const
 {
     const auto found = findGuest(accnt);
     return found ? found->displayName() : QString();
 }
 
-QList<Num> FolioView::accountsInRooms(const QList<Num> &rooms) const
+QList<Num> ShownFolio::accountsInRooms(const QList<Num> &rooms) const
 {
     auto accounts = rooms;
     for (const auto &shared : QList{stay} + stay.masterLinkList)
@@ -85,14 +85,14 @@ QList<Num> FolioView::accountsInRooms(const QList<Num> &rooms) const
     return accounts;
 }
 
-bool FolioView::isSingleGuest(const QList<Num> &rooms) const
+bool ShownFolio::isSingleGuest(const QList<Num> &rooms) const
 {
     const auto accounts = accountsInRooms(rooms);
     const auto onlyGuest = accounts.size() == 1 ? findGuest(accounts[0]) : std::nullopt;
-    return onlyGuest && !onlyGuest->isCoGuest() && onlyGuest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
+    return onlyGuest && !onlyGuest->isSharer() && onlyGuest->masterBase.rsvClass != StayClass::HOUSE_ACCOUNT;
 }
 
-QList<FolioView::Room> FolioView::roomsToSettle(bool linked) const
+QList<ShownFolio::Room> ShownFolio::roomsToSettle(bool linked) const
 {
     QList<Room> rooms{toRoom(stay)};
     const auto &base = stay.masterBase;
@@ -106,7 +106,7 @@ QList<FolioView::Room> FolioView::roomsToSettle(bool linked) const
     return rooms;
 }
 
-QString FolioView::invoiceCondition() const
+QString ShownFolio::invoiceCondition() const
 {
     QStringList accounts;
     for (const auto &other : stay.masterLinkList)

@@ -1,4 +1,4 @@
-#include "screens/checkin/one_page/walk_in_page.h"
+#include "screens/checkin/one_page/stay_page.h"
 
 #include "app/open_stay.h"
 #include "base/constants.h"
@@ -24,7 +24,7 @@ constexpr int defaultMaxNights = 90;
 constexpr FormLayout::Measures measures{
     .paddingLeft = 0, .paddingTop = 0, .paddingRight = 0, .horizontalGap = 6, .verticalGap = 4, .headerWidth = 114};
 
-const std::pair<const char *, Money (*)(const MasterBase &)> accountLines[] = {
+const std::pair<const char *, Money (*)(const MasterBase &)> accountBarItems[] = {
     {"simple_m_charge", [](const MasterBase &base) { return base.charge; }},
     {"simple_m_pay", [](const MasterBase &base) { return base.pay; }},
     {"simple_m_credit", [](const MasterBase &base) { return base.credit; }},
@@ -32,7 +32,7 @@ const std::pair<const char *, Money (*)(const MasterBase &)> accountLines[] = {
 
 } // namespace
 
-WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
+StayPage::StayPage(ShownStay &stay, Pricing &pricing)
     : StayStep(stay)
     , guests(new RoomGuestsEditor(stay))
     , payment(new PaymentForm(measures, PaymentForm::WithVoucher))
@@ -71,12 +71,12 @@ WalkInPage::WalkInPage(ShownStay &stay, Pricing &pricing)
     connect(rateFields, &RateFields::nightPricesSaved, this, [this] { this->stay.reload(); });
 }
 
-QWidget *WalkInPage::createAccountBar()
+QWidget *StayPage::createAccountBar()
 {
     auto *account = new QFrame;
     setStyleClass(account, "card");
     Row row{};
-    for (const auto &[caption, sum] : accountLines) {
+    for (const auto &[caption, sum] : accountBarItems) {
         auto *label = new QLabel;
         setStyleClass(label, "muted");
         setText(label, caption);
@@ -86,33 +86,33 @@ QWidget *WalkInPage::createAccountBar()
     }
     rsvNoLink = new QPushButton;
     setStyleClass(rsvNoLink, "link");
-    connect(rsvNoLink, &QPushButton::clicked, this, &WalkInPage::openReservation);
+    connect(rsvNoLink, &QPushButton::clicked, this, &StayPage::openReservation);
     row->addWidget(rsvNoLink);
     row.attachTo(account);
     return account;
 }
 
-void WalkInPage::updateAccountBar()
+void StayPage::updateAccountBar()
 {
     const auto &base = stay->masterBase;
     for (int i = 0; i < accountAmounts.size(); ++i)
-        accountAmounts[i]->setText(accountLines[i].second(base).toString());
+        accountAmounts[i]->setText(accountBarItems[i].second(base).toString());
     QStringList numbers{base.rsvNo, base.crsNo}; // the reservation numbers of the hotel and of the booking centre
     numbers.removeAll(QString());
     rsvNoLink->setText(Language::text("res") + u' ' + numbers.join(" / "));
     rsvNoLink->setVisible(!numbers.isEmpty());
 }
 
-void WalkInPage::openReservation()
+void StayPage::openReservation()
 {
     const auto &base = stay->masterBase;
     if (base.rsvId.orZero() > 0)
-        openStay(base.rsvId, stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Any);
+        openStay(base.rsvId, stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic);
     else
         TheAlert::show(Language::text("no_have_res"));
 }
 
-void WalkInPage::opened()
+void StayPage::opened()
 {
     stay->selectedStepName = stepName;
     roomFields->opened();
@@ -120,7 +120,7 @@ void WalkInPage::opened()
     guests->focusMainGuestName();
 }
 
-void WalkInPage::setPageValues()
+void StayPage::setPageValues()
 {
     const int maxNights = optionValue("walkin", StaticConst::MAX_LIVEDAY_ITEM).toInt();
     roomFields->maxNights = maxNights > 0 ? maxNights : defaultMaxNights;
@@ -135,12 +135,12 @@ void WalkInPage::setPageValues()
     // Keeps a deposit that the user has entered if the same stay is shown again.
     if (stay->isNew() && stay->serialVersionUID != depositStayId) {
         depositStayId = stay->serialVersionUID;
-        payment->startPayment(PaymentForm::Deposit);
+        payment->resetForNewPayment(PaymentForm::Deposit);
         payment->setInAuth(false);
     }
 }
 
-void WalkInPage::getPageValues()
+void StayPage::getPageValues()
 {
     guests->getPageValues();
     roomFields->getPageValues();
@@ -148,9 +148,9 @@ void WalkInPage::getPageValues()
     remarkFields->writeTo(*stay);
 }
 
-void WalkInPage::focusRoom() { roomFields->rmnoInput->setFocus(Qt::TabFocusReason); }
+void StayPage::focusRoom() { roomFields->rmnoInput->setFocus(Qt::TabFocusReason); }
 
-QString WalkInPage::unfinishedInputText() const
+QString StayPage::unfinishedInputText() const
 {
     const auto amount = payment->amount();
     return stay->isNew() && amount > Money(0)
@@ -158,7 +158,7 @@ QString WalkInPage::unfinishedInputText() const
                : QString();
 }
 
-bool WalkInPage::validate()
+bool StayPage::validate()
 {
     const bool lacksCard = pricing.guestType()->type == RateGuestType::Member && stay->masterBase.memberNo.isEmpty();
     return validateForms({rateFields->payerFields}) && guests->validate() &&

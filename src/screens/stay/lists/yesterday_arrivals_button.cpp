@@ -1,4 +1,4 @@
-#include "screens/stay/lists/last_day_tips.h"
+#include "screens/stay/lists/yesterday_arrivals_button.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -6,7 +6,7 @@
 #include "ui/theme/texts.h"
 #include "ui/theme/theme.h"
 
-LastDayTips::LastDayTips(QWidget *parent)
+YesterdayArrivalsButton::YesterdayArrivalsButton(QWidget *parent)
     : QPushButton(parent)
 {
     setStyleClass(this, "link");
@@ -19,11 +19,11 @@ LastDayTips::LastDayTips(QWidget *parent)
     connect(this, &QPushButton::clicked, this, [this, updateText] {
         isIncluded = !isIncluded;
         updateText();
-        Q_EMIT inclusionChanged();
+        Q_EMIT toggled();
     });
 }
 
-void LastDayTips::updateFromArrivals(const QVariantList &arrivals)
+void YesterdayArrivalsButton::updateFromArrivals(const QVariantList &arrivals)
 {
     setVisible(FrontDesk::previousDayRoomCount(arrivals, FrontDesk::DeskDates::current()) > 0);
 }

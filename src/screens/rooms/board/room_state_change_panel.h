@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hotel/room/room_changes.h"
+#include "hotel/room/room_state_changes.h"
 #include "screens/rooms/board/room_selection_panel.h"
 
 class ButtonBar;
@@ -9,28 +9,28 @@ class SuggestDataInput;
 
 // The bar for changing the state of the selected rooms. It contains their numbers and, depending on the change, a field
 // for the housekeeper or fields for the period and the reason.
-class RoomChangePanel : public RoomSelectionPanel
+class RoomStateChangePanel : public RoomSelectionPanel
 {
     Q_OBJECT
 
 public:
     // Returns the number of the room that the user means by the entered text, or an empty text if no room matches.
     using FindRoom = std::function<QString(const QString &typed)>;
-    explicit RoomChangePanel(const FindRoom &findRoom);
+    explicit RoomStateChangePanel(const FindRoom &findRoom);
 
-    void openForChange(const RoomChange &newChange);
-    using RoomSelectionPanel::showRooms;
+    void openForChange(const RoomStateChange &newChange);
+    using RoomSelectionPanel::setRoomNumbersText;
     void confirmSelection() override;
 
 Q_SIGNALS:
     void roomNumbersEdited(const QStringList &rooms);
-    void confirmed(const QStringList &rooms, const RoomChangeDetails &details);
+    void confirmed(const QStringList &rooms, const RoomStateChangeDetails &details);
 
 private:
     QStringList enteredRoomNumbers() const;
 
     const FindRoom findRoom;
-    const RoomChange *currentChange = nullptr;
+    const RoomStateChange *currentChange = nullptr;
     bool isEndDateEdited = false;
     SuggestDataInput *reasonInput;
     ButtonBar *responsibleDepartment;

@@ -5,19 +5,19 @@
 
 // A command that changes the state of rooms, for example to "clean" or "out of order". The user selects the command,
 // then clicks on the rooms in the overview, and confirms.
-struct RoomChange
+struct RoomStateChange
 {
     const char *mode; // "C", "JO" ...
     const char *permission;
     const char *buttonTextKey;    // text key of the button
     const char *selectionTextKey; // text key of the label before the selected rooms
-    enum RequiredInput { Nothing, Housekeeper, Period, Reason, Target } requiredInput = Nothing;
+    enum RequiredInput { Nothing, Housekeeper, Period, Reason, NextState } requiredInput = Nothing;
     // Returns whether the command can be used for a room. Null if it can be used for all rooms.
     bool (*isApplicable)(const RealTimeRoomSta &room) = nullptr;
 };
 
 // The values that the user enters to change the state of rooms, for example to close them. The rooms aren't included.
-struct RoomChangeDetails
+struct RoomStateChangeDetails
 {
     QString housekeeper{}, reason{}, remark{};
     QString nextState{}; // state of the room after its temporary state has ended
@@ -25,12 +25,12 @@ struct RoomChangeDetails
 };
 
 namespace RoomChanges {
-const QList<RoomChange> &table();
-const RoomChange *find(const QString &mode);
+const QList<RoomStateChange> &table();
+const RoomStateChange *find(const QString &mode);
 
 // Changes the rooms on the server. Then calls `done` with a text for the user, which is empty if everything is fine. It
 // lists the rooms that the server has refused to change, and the rooms that are now closed although they are reserved
 // for a guest.
-void send(const RoomChange &change, const QStringList &rooms, const RoomChangeDetails &details,
+void send(const RoomStateChange &change, const QStringList &rooms, const RoomStateChangeDetails &details,
           const Callback<QString> &done);
 } // namespace RoomChanges

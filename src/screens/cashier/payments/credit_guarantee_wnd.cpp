@@ -1,4 +1,4 @@
-#include "screens/cashier/payments/offline_credit_wnd.h"
+#include "screens/cashier/payments/credit_guarantee_wnd.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -16,7 +16,7 @@ namespace {
 
 // Opens a form that sends `request` to the marketplace. The form stays open if the marketplace refuses the request.
 template <class Request>
-void openRequestForm(const char *title, const Request &request, const QList<FormField> &fields)
+void openCreditRequestForm(const char *title, const Request &request, const QList<FormField> &fields)
 {
     (new FormDialog(title, request, fields, [](const Request &entered, const CompletionHandler &done) {
         const Callback<> accepted{UserManager::sessionContext(), [done] {
@@ -45,25 +45,26 @@ void openExtensionForm(const FMasterDto &stay, const OfflineCreditMainDto &order
     auto *departureInput = new DateTimeField;
     auto *feeInput = new NumericTextinput;
     const auto isLater = [departureInput, until = order.checkOut] { return departureInput->selectedDate() > until; };
-    openRequestForm("credit_extend", request,
-                    {{"checkOut", "leaving_colon", departureInput, {.check = required("credit_extend_later", isLater)}},
-                     {"extendFee", "amount", feeInput, {.check = required("above_zero", [feeInput] {
-                                                            return feeInput->value() > 0;
-                                                        })}}});
+    openCreditRequestForm(
+        "credit_extend", request,
+        {{"checkOut", "leaving_colon", departureInput, {.check = required("credit_extend_later", isLater)}},
+         {"extendFee", "amount", feeInput, {.check = required("above_zero", [feeInput] {
+                                                return feeInput->value() > 0;
+                                            })}}});
 }
 
 void openCancellationForm(const FMasterDto &stay, const OfflineCreditMainDto &order)
 {
     auto request = makeRequest<OfflineCreditCancel>(stay, order);
     request.outId = order.outOrderId;
-    openRequestForm("credit_cancel", request,
-                    {{"reasonText", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing")}}});
+    openCreditRequestForm("credit_cancel", request,
+                          {{"reasonText", "folio_reason", new QLineEdit, {.check = required("folio_reason_missing")}}});
 }
 
-class OfflineCreditWnd : public AbstractWnd
+class CreditGuaranteeWnd : public AbstractWnd
 {
 public:
-    OfflineCreditWnd(const FMasterDto &stay, const OfflineCreditMainDto &order)
+    CreditGuaranteeWnd(const FMasterDto &stay, const OfflineCreditMainDto &order)
         : AbstractWnd("offline_stay_credit")
     {
         const auto text = [](const QString &text) { return new QLabel(text); };
@@ -92,13 +93,13 @@ public:
 
 } // namespace
 
-void openOfflineCredit(const FMasterDto &stay)
+void openCreditGuarantee(const FMasterDto &stay)
 {
     OfflineCreditFacadeService::findMain(
         {}, stay.masterBase.id,
         {UserManager::sessionContext(), [stay](const std::optional<OfflineCreditMainDto> &order) {
              if (order)
-                 (new OfflineCreditWnd(stay, *order))->open();
+                 (new CreditGuaranteeWnd(stay, *order))->open();
              else
                  TheAlert::show(Language::text("credit_none"));
          }});

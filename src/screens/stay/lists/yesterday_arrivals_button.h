@@ -5,19 +5,19 @@
 
 // After midnight, the hotel's business date is still the previous day until the day is closed. Today's arrivals then
 // also contain guests who were expected yesterday but didn't come. This button hides or shows them.
-class LastDayTips : public QPushButton
+class YesterdayArrivalsButton : public QPushButton
 {
     Q_OBJECT
 
 public:
-    explicit LastDayTips(QWidget *parent = nullptr);
-    bool includesLastDay() const { return isIncluded; }
+    explicit YesterdayArrivalsButton(QWidget *parent = nullptr);
+    bool includesYesterday() const { return isIncluded; }
     // Shows the button if `arrivals`, the complete list of today's arrivals, contains guests who were expected
     // yesterday.
     void updateFromArrivals(const QVariantList &arrivals);
 
 Q_SIGNALS:
-    void inclusionChanged();
+    void toggled();
 
 private:
     bool isIncluded = true;

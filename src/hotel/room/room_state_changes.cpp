@@ -1,4 +1,4 @@
-#include "hotel/room/room_changes.h"
+#include "hotel/room/room_state_changes.h"
 
 #include "base/date_utils.h"
 #include "base/text/language.h"
@@ -6,27 +6,27 @@
 #include "hotel/room/room_service.h"
 #include "hotel/staff/session.h"
 #include "hotel/stay/stay.h"
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "local/options.h"
 
-const QList<RoomChange> &RoomChanges::table()
+const QList<RoomStateChange> &RoomChanges::table()
 {
-    static const QList<RoomChange> changes{
-        {"C", "rmsta!rmsta", "clean_house", "clean_house_mark_colon", RoomChange::Housekeeper},
+    static const QList<RoomStateChange> changes{
+        {"C", "rmsta!rmsta", "clean_house", "clean_house_mark_colon", RoomStateChange::Housekeeper},
         {"D", "rmsta!rmsta", "dirty_house", "dirty_house_mark_colon"},
-        {"O", "rmsta!ooo", "maintain", "board_ooo_colon", RoomChange::Period},
-        {"OS", "rmsta!os", "lock_room", "board_os_colon", RoomChange::Period},
-        {"JO", "rmsta!ooo", "out_ditch", "out_ditch_house_mark_colon", RoomChange::Nothing,
+        {"O", "rmsta!ooo", "maintain", "board_ooo_colon", RoomStateChange::Period},
+        {"OS", "rmsta!os", "lock_room", "board_os_colon", RoomStateChange::Period},
+        {"JO", "rmsta!ooo", "out_ditch", "out_ditch_house_mark_colon", RoomStateChange::Nothing,
          [](const RealTimeRoomSta &room) { return room.roomSta == u"O"; }},
-        {"JOS", "rmsta!os", "board_unlock", "unlock_text", RoomChange::Nothing,
+        {"JOS", "rmsta!os", "board_unlock", "unlock_text", RoomStateChange::Nothing,
          [](const RealTimeRoomSta &room) { return room.roomSta == u"S"; }},
-        {"TP", "rmsta!tmp!fo", "board_tmp", "board_tmp_colon", RoomChange::Reason},
-        {"JTP", "rmsta!tmp!clr!fo", "board_end_tmp", "out_tmp_house_mark_colon", RoomChange::Target},
+        {"TP", "rmsta!tmp!fo", "board_tmp", "board_tmp_colon", RoomStateChange::Reason},
+        {"JTP", "rmsta!tmp!clr!fo", "board_end_tmp", "out_tmp_house_mark_colon", RoomStateChange::NextState},
     };
     return changes;
 }
 
-const RoomChange *RoomChanges::find(const QString &mode)
+const RoomStateChange *RoomChanges::find(const QString &mode)
 {
     for (const auto &change : table())
         if (mode == QLatin1String(change.mode))
@@ -34,7 +34,7 @@ const RoomChange *RoomChanges::find(const QString &mode)
     return nullptr;
 }
 
-void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const RoomChangeDetails &details,
+void RoomChanges::send(const RoomStateChange &change, const QStringList &rooms, const RoomStateChangeDetails &details,
                        const Callback<QString> &done)
 {
     struct Progress
@@ -61,25 +61,25 @@ void RoomChanges::send(const RoomChange &change, const QStringList &rooms, const
     // After a room was closed, checks whether a guest is expected in it during that time. If so, the user is told to
     // find another room for the guest.
     const auto findExpectedGuests = [&, captionKey = change.selectionTextKey](const QString &room) {
-        return Callback<>{login, [=] {
-                              const auto checkArrivals = [=](RoomToopTip tip) {
-                                  tip.lrid.clear();
-                                  tip.lrif.removeIf([&](const RoomInfoDto &guest) {
-                                      return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
-                                  });
-                                  // `end` is the last day on which the room is closed, so the period ends on the day
-                                  // after.
-                                  const StayTime days{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
-                                  const auto conflict = roomConflictError(room, tip, days, {});
-                                  const auto closureText = Language::text(captionKey) + u' ' + room + ", " +
-                                                           DateUtils::format(details.begin, "MM-DD") + " – " +
-                                                           DateUtils::format(details.end, "MM-DD");
-                                  finishRoom(conflict.isEmpty() ? conflict : closureText + u'\n' + conflict);
-                              };
-                              Service::findRoomToopTipByRoomNo(
-                                  room, {}, {login, checkArrivals},
-                                  {login, [finishRoom](const Fault &) { finishRoom({}); }});
-                          }};
+        return Callback<>{
+            login, [=] {
+                const auto checkArrivals = [=](RoomToopTip tip) {
+                    tip.lrid.clear();
+                    tip.lrif.removeIf([&](const RoomInfoDto &guest) {
+                        return guest.sta == StaySta::IN_HOUSE && guest.dep.date() <= details.begin;
+                    });
+                    // `end` is the last day on which the room is closed, so the period ends on the day
+                    // after.
+                    const StayPeriod days{details.begin.startOfDay(), details.end.addDays(1).startOfDay()};
+                    const auto conflict = roomConflictError(room, tip, days, {});
+                    const auto closureText = Language::text(captionKey) + u' ' + room + ", " +
+                                             DateUtils::format(details.begin, "MM-DD") + " – " +
+                                             DateUtils::format(details.end, "MM-DD");
+                    finishRoom(conflict.isEmpty() ? conflict : closureText + u'\n' + conflict);
+                };
+                Service::findRoomToopTipByRoomNo(room, {}, {login, checkArrivals},
+                                                 {login, [finishRoom](const Fault &) { finishRoom({}); }});
+            }};
     };
     if (sendsAllRoomsTogether) {
         const auto roomNumbers = rooms.join(u',');

@@ -9,7 +9,7 @@ class QLabel;
 // that copies their values to the days below. The input fields are part of a FieldTable, and have the names of the
 // record's fields. If a day is unchecked, its fields are neither validated nor saved.
 //
-//     weekdays = new WeekdayRows([](int day) -> QList<FormField> {              // 0 is Sunday
+//     weekdays = new WeekdayForm([](int day) -> QList<FormField> {              // 0 is Sunday
 //         const auto name = "w" + QByteArray::number(day);
 //         return {{name + "Num", nullptr, new NumericTextinput({.floatFigure = 0})},
 //                 {name + "Open", nullptr, new ChoiceBox({{"T", "quota_open"}, {"F", "quota_closed"}})}};
@@ -17,7 +17,7 @@ class QLabel;
 //     weekdays->setAvailableDays(begin, end);
 //
 // To embed the rows in another form, give their field the rule FieldRules{.innerForm = weekdays->fields}.
-class WeekdayRows : public QWidget
+class WeekdayForm : public QWidget
 {
     Q_OBJECT
 
@@ -29,13 +29,13 @@ public:
         bool hasBoxes = true;    // without checkboxes, the fields of all days are saved
     };
     static const Options defaultOptions;
-    explicit WeekdayRows(const Fields &fieldsOf, const Options &options = defaultOptions);
+    explicit WeekdayForm(const Fields &fieldsOf, const Options &options = defaultOptions);
 
     FieldTable *fields;
 
     // Checks all days and restores their initial values.
     void clear();
-    void setFirstDate(const QDateTime &day);
+    void showDatesFrom(const QDateTime &day);
     // Disables weekdays that don't occur between these days, for example if the range is shorter than a week. If a
     // weekday is enabled again, it is checked unless the user has unchecked it before.
     void setAvailableDays(const QDate &begin, const QDate &end);
@@ -45,7 +45,7 @@ public:
     template <class T>
     void show(const T &record)
     {
-        showRow(QVariant::fromValue(record));
+        showRecord(QVariant::fromValue(record));
     }
 
 protected:
@@ -61,9 +61,9 @@ private:
         QVariantList defaultValues{};
         bool isCheckedByUser = true; // whether the user had checked the day before it was disabled
     };
-    void showRow(const QVariant &record);
-    void resetFields(const DayRow &line);
+    void showRecord(const QVariant &record);
+    void resetToDefaults(const DayRow &line);
     void copyToDaysBelow(qsizetype from);
 
-    QList<DayRow> lines;
+    QList<DayRow> dayRows;
 };

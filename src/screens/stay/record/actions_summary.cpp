@@ -40,10 +40,10 @@ QList<SummaryLine> secrecyVipAndRemarkLines()
 }
 
 // A summary that also lists the linked rooms. A click on a room opens its stay.
-class OtherSummary : public StayFieldSummary
+class ActionsSummary : public StayFieldSummary
 {
 public:
-    explicit OtherSummary(ShownStay &stay)
+    explicit ActionsSummary(ShownStay &stay)
         : StayFieldSummary(stay, secrecyVipAndRemarkLines() + noticeSummaryLines())
         , reservationButton(new QPushButton)
         , linkButton(new QPushButton)
@@ -67,7 +67,7 @@ public:
         const int row = table->rowCount();
         table->addWidget(linkButton, row, 0, 1, 2, Qt::AlignLeft);
         table->addLayout(rooms, row + 1, 0, 1, 2);
-        connect(&stay, &ShownStay::replaced, this, &OtherSummary::showRooms);
+        connect(&stay, &ShownStay::replaced, this, &ActionsSummary::showRooms);
         followLanguage(this, [this] { showRooms(); });
     }
 
@@ -106,7 +106,7 @@ private:
     }
 
     // Opens a linked stay. Edits of the current one are kept in the tray.
-    void open(Num id) { openStay(id, stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Any); }
+    void open(Num id) { openStay(id, stay->isHistory() ? StayScreenChoice::History : StayScreenChoice::Automatic); }
 
     QPushButton *reservationButton, *linkButton;
     QVBoxLayout *rooms;
@@ -114,7 +114,7 @@ private:
 
 } // namespace
 
-StaySummary *createOtherSummary(ShownStay &stay) { return new OtherSummary(stay); }
+StaySummary *createActionsSummary(ShownStay &stay) { return new ActionsSummary(stay); }
 
 QList<SummaryLine> noticeSummaryLines()
 {

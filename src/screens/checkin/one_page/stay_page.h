@@ -11,12 +11,12 @@ class RateFields;
 class RoomFields;
 
 // All fields of a stay on one page. For a new stay, this includes the deposit.
-class WalkInPage : public StayStep
+class StayPage : public StayStep
 {
     Q_OBJECT
 
 public:
-    WalkInPage(ShownStay &stay, Pricing &pricing);
+    StayPage(ShownStay &stay, Pricing &pricing);
 
     void opened() override;
     void setPageValues() override;

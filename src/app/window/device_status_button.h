@@ -6,12 +6,12 @@
 
 // A button for a device. Its icon is green if the device can be reached. Otherwise, it has another colour, and the
 // error is shown as a tooltip or after a click.
-class DeviceButton : public QPushButton
+class DeviceStatusButton : public QPushButton
 {
     Q_OBJECT
 
 public:
-    DeviceButton(const char *icon, const char *textKey);
+    DeviceStatusButton(const char *icon, const char *textKey);
 
 protected:
     // Connects to the device until the owner is destroyed. If the connection fails, all pending commands are dropped,

@@ -1,4 +1,4 @@
-#include "ui/dates/weekday_rows.h"
+#include "ui/dates/weekday_form.h"
 
 #include "base/date_utils.h"
 #include "hotel/price/price_setting.h"
@@ -10,9 +10,9 @@
 #include <QLabel>
 #include <QToolButton>
 
-const WeekdayRows::Options WeekdayRows::defaultOptions{};
+const WeekdayForm::Options WeekdayForm::defaultOptions{};
 
-WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
+WeekdayForm::WeekdayForm(const Fields &fieldsOf, const Options &options)
 {
     QList<FormField> formFields;
     for (qsizetype rowIndex = 0; rowIndex < 7; ++rowIndex) {
@@ -27,7 +27,7 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
         setStyleClass(line.date, "muted");
         formFields += {{}, nullptr, line.date, {.captionWidget = dayNameWidget}};
         for (auto field : fieldsOf(line.day)) {
-            field.rules.sharesCaption = true;
+            field.rules.isBesidePreviousField = true;
             line.names += field.name;
             formFields += field;
         }
@@ -42,11 +42,11 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
         copyButton->setSizePolicy(policy);
         if (rowIndex == 6)
             copyButton->hide();
-        formFields += {{}, nullptr, copyButton, {.sharesCaption = true}};
-        lines += line;
+        formFields += {{}, nullptr, copyButton, {.isBesidePreviousField = true}};
+        dayRows += line;
     }
     fields = new FieldTable(this, formFields);
-    for (auto &line : lines)
+    for (auto &line : dayRows)
         for (const auto &name : std::as_const(line.names))
             line.defaultValues += fields->value(name);
     auto form = fields->form();
@@ -57,10 +57,10 @@ WeekdayRows::WeekdayRows(const Fields &fieldsOf, const Options &options)
 
 // Enter moves to the next input field, like Tab, but skips the other controls. In a checkbox, the user couldn't type a
 // value. On a copy button, another Enter would overwrite the days below.
-void WeekdayRows::keyPressEvent(QKeyEvent *event)
+void WeekdayForm::keyPressEvent(QKeyEvent *event)
 {
     QWidgetList inputFields;
-    for (const auto &line : std::as_const(lines))
+    for (const auto &line : std::as_const(dayRows))
         for (const auto &name : line.names)
             if (auto *inputField = fields->control(name); !isLocked(inputField))
                 inputFields += inputField;
@@ -72,31 +72,31 @@ void WeekdayRows::keyPressEvent(QKeyEvent *event)
         inputFields[focusedIndex + 1]->setFocus(Qt::TabFocusReason);
 }
 
-void WeekdayRows::clear()
+void WeekdayForm::clear()
 {
-    for (const auto &line : std::as_const(lines)) {
+    for (const auto &line : std::as_const(dayRows)) {
         if (line.box) {
             line.box->setEnabled(true);
             line.box->setChecked(true);
         }
-        resetFields(line);
+        resetToDefaults(line);
     }
     fields->clearErrors();
 }
 
-void WeekdayRows::resetFields(const DayRow &line)
+void WeekdayForm::resetToDefaults(const DayRow &line)
 {
     for (qsizetype i = 0; i < line.names.size(); ++i)
         fields->set(line.names[i], line.defaultValues[i]);
 }
 
-void WeekdayRows::setFirstDate(const QDateTime &day)
+void WeekdayForm::showDatesFrom(const QDateTime &day)
 {
-    for (const auto &line : std::as_const(lines))
+    for (const auto &line : std::as_const(dayRows))
         line.date->setText(DateUtils::format(findFirstWeekday(day, line.day), DateUtils::MM_DD));
 }
 
-void WeekdayRows::setAvailableDays(const QDate &begin, const QDate &end)
+void WeekdayForm::setAvailableDays(const QDate &begin, const QDate &end)
 {
     QList<QDate> week;
     for (auto day = begin; day.isValid() && day <= end && week.size() < 7; day = day.addDays(1))
@@ -104,9 +104,9 @@ void WeekdayRows::setAvailableDays(const QDate &begin, const QDate &end)
     setAvailableDays(week);
 }
 
-void WeekdayRows::setAvailableDays(const QList<QDate> &days)
+void WeekdayForm::setAvailableDays(const QList<QDate> &days)
 {
-    for (auto &line : lines) {
+    for (auto &line : dayRows) {
         const bool isAvailable =
             std::any_of(days.begin(), days.end(), [&](const QDate &day) { return day.dayOfWeek() % 7 == line.day; });
         if (line.box->isEnabled())
@@ -116,25 +116,25 @@ void WeekdayRows::setAvailableDays(const QList<QDate> &days)
     }
 }
 
-void WeekdayRows::showRow(const QVariant &record)
+void WeekdayForm::showRecord(const QVariant &record)
 {
-    for (const auto &line : std::as_const(lines))
+    for (const auto &line : std::as_const(dayRows))
         if (line.box)
             line.box->setChecked(std::any_of(line.names.begin(), line.names.end(), [&](const QByteArray &name) {
                 return !value(record, name).toString().trimmed().isEmpty();
             }));
     fields->show(record);
-    for (const auto &line : std::as_const(lines))
+    for (const auto &line : std::as_const(dayRows))
         if (line.box && !line.box->isChecked())
-            resetFields(line); // shows the initial values, in case the user checks this day later
+            resetToDefaults(line); // shows the initial values, in case the user checks this day later
 }
 
-void WeekdayRows::copyToDaysBelow(qsizetype from)
+void WeekdayForm::copyToDaysBelow(qsizetype from)
 {
-    for (const auto &name : std::as_const(lines[from].names))
+    for (const auto &name : std::as_const(dayRows[from].names))
         if (focusInvalidField(fields->control(name)))
             return;
-    for (auto below = from + 1; below < lines.size(); ++below)
-        for (qsizetype i = 0; i < lines[from].names.size(); ++i)
-            fields->set(lines[below].names[i], fields->value(lines[from].names[i]));
+    for (auto below = from + 1; below < dayRows.size(); ++below)
+        for (qsizetype i = 0; i < dayRows[from].names.size(); ++i)
+            fields->set(dayRows[below].names[i], fields->value(dayRows[from].names[i]));
 }

@@ -1,4 +1,4 @@
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "hotel/stay/stay_parts.h"
@@ -7,7 +7,7 @@
 
 static QDateTime parseTime(const char *text) { return QDateTime::fromString(text, "MM-dd HH:mm").addYears(124); }
 
-class StayTimeTest : public QObject
+class StayPeriodTest : public QObject
 {
     Q_OBJECT
 
@@ -30,7 +30,7 @@ private Q_SLOTS:
         QFETCH(QDateTime, arr);
         QFETCH(int, nights);
         QFETCH(QDateTime, dep);
-        StayTime stay{arr, parseTime("05-09 12:00")};
+        StayPeriod stay{arr, parseTime("05-09 12:00")};
         stay.setNights(nights);
         QCOMPARE(stay.dep, dep);
         QCOMPARE(stay.nights(), nights);
@@ -38,7 +38,7 @@ private Q_SLOTS:
 
     void departureInSkippedHourIsMovedForward()
     {
-        StayTime stay{parseTime("03-08 15:00"), parseTime("03-09 02:30")};
+        StayPeriod stay{parseTime("03-08 15:00"), parseTime("03-09 02:30")};
         stay.setNights(2);
         QCOMPARE(stay.dep, parseTime("03-10 03:30"));
     }
@@ -46,7 +46,7 @@ private Q_SLOTS:
     void arrivalIsNeverInThePast()
     {
         const auto now = parseTime("05-03 14:00");
-        StayTime stay{now, parseTime("05-04 12:00")};
+        StayPeriod stay{now, parseTime("05-04 12:00")};
         stay.setArrival(parseTime("05-01 10:00"), now);
         QCOMPARE(stay.arr, now);
         stay.setArrival(parseTime("05-06 10:00"), now);
@@ -77,7 +77,7 @@ private Q_SLOTS:
     void changedArrivalKeepsChosenLength()
     {
         QFETCH(QString, typed);
-        StayTime stay{parseTime("05-03 18:00"), parseTime("05-05 12:00")};
+        StayPeriod stay{parseTime("05-03 18:00"), parseTime("05-05 12:00")};
         SelectedStayLength length;
         const auto timeOn = [](int day, int hour) {
             return parseTime("05-01 00:00").addDays(day - 1).addSecs(hour * 3600);
@@ -119,7 +119,7 @@ private Q_SLOTS:
         QFETCH(QString, typedStay);
         QFETCH(QString, now);
         QFETCH(QString, kind);
-        StayTime stay{parseTime(qPrintable(typedStay.first(11))), parseTime(qPrintable(typedStay.last(11)))};
+        StayPeriod stay{parseTime(qPrintable(typedStay.first(11))), parseTime(qPrintable(typedStay.last(11)))};
         stay.moveToActualArrival(parseTime(qPrintable(now)), kind == "hours", kind == "night ending");
         QFETCH(QString, dep);
         QCOMPARE(stay.dep, parseTime(qPrintable(dep)));
@@ -127,7 +127,7 @@ private Q_SLOTS:
     }
 
     // The guest has checked out and comes back. The business date is the 4th.
-    void returningGuestShowsUnchargedNights_data()
+    void reinstatedStayListsNightsSinceCheckOut_data()
     {
         QTest::addColumn<QString>("kind");
         QTest::addColumn<QDateTime>("left");
@@ -137,7 +137,7 @@ private Q_SLOTS:
         QTest::addRow("left several nights ago") << "F" << parseTime("04-30 11:00") << "2024-04-30 – 2024-05-03";
         QTest::addRow("by the hour") << "D" << parseTime("05-03 11:00") << "";
     }
-    void returningGuestShowsUnchargedNights()
+    void reinstatedStayListsNightsSinceCheckOut()
     {
         QFETCH(QString, kind);
         QFETCH(QDateTime, left);
@@ -169,8 +169,8 @@ private Q_SLOTS:
         QFETCH(QDateTime, before);
         QFETCH(QDateTime, now);
         const auto clock = DateUtils::serverTime();
-        const auto restore = qScopeGuard([clock] { DateUtils::setLastTimestamp(clock.toMSecsSinceEpoch()); });
-        DateUtils::setLastTimestamp(parseTime("05-02 14:00").toMSecsSinceEpoch());
+        const auto restore = qScopeGuard([clock] { DateUtils::setServerTimestamp(clock.toMSecsSinceEpoch()); });
+        DateUtils::setServerTimestamp(parseTime("05-02 14:00").toMSecsSinceEpoch());
         MasterBase stay, typed;
         stay.sta = typed.sta = sta;
         stay.dep = before;
@@ -180,7 +180,7 @@ private Q_SLOTS:
 
     void startedHoursAreCharged()
     {
-        StayTime stay{parseTime("05-01 10:00"), parseTime("05-01 13:20")};
+        StayPeriod stay{parseTime("05-01 10:00"), parseTime("05-01 13:20")};
         QCOMPARE(stay.hours(), 4);
         stay.setHours(3);
         QCOMPARE(stay.dep, parseTime("05-01 13:00"));
@@ -201,5 +201,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_APPLESS_MAIN(StayTimeTest)
-#include "stay_time.moc"
+QTEST_APPLESS_MAIN(StayPeriodTest)
+#include "stay_period.moc"

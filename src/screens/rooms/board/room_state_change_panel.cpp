@@ -1,4 +1,4 @@
-#include "screens/rooms/board/room_change_panel.h"
+#include "screens/rooms/board/room_state_change_panel.h"
 
 #include "base/date_utils.h"
 #include "hotel/calls/common_service.h"
@@ -31,12 +31,12 @@ QString validateEndDate(const QVariant &end, const FieldTable &fields)
 
 } // namespace
 
-RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
+RoomStateChangePanel::RoomStateChangePanel(const FindRoom &findRoom)
     : findRoom(findRoom)
     , reasonInput(new SuggestDataInput(
           SuggestDescReason,
           [this](const SuggestCallback &answer) {
-              if (currentChange->requiredInput == RoomChange::Reason) {
+              if (currentChange->requiredInput == RoomStateChange::Reason) {
                   const QString departmentCondition = responsibleDepartment->selectedIndex() == 0
                                                           ? " and (belong_dept = 'F' or belong_dept = 'G') "
                                                           : " and belong_dept = 'H'";
@@ -64,12 +64,12 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
     auto *newCleanlinessButtons = new ButtonBar({"dirty_house", "clean_house"});
     auto *firstDayField = new DateField, *endDayField = new DateField;
     auto *remarkInput = new QLineEdit;
-    const auto requiresInputOfKind = [this](RoomChange::RequiredInput input) {
+    const auto requiresInputOfKind = [this](RoomStateChange::RequiredInput input) {
         return currentChange && currentChange->requiredInput == input;
     };
-    const auto requiresPeriod = [requiresInputOfKind] { return requiresInputOfKind(RoomChange::Period); };
+    const auto requiresPeriod = [requiresInputOfKind] { return requiresInputOfKind(RoomStateChange::Period); };
     const auto requiresReason = [requiresInputOfKind] {
-        return requiresInputOfKind(RoomChange::Period) || requiresInputOfKind(RoomChange::Reason);
+        return requiresInputOfKind(RoomStateChange::Period) || requiresInputOfKind(RoomStateChange::Reason);
     };
     fields = new FieldTable(
         this,
@@ -80,11 +80,11 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
           FieldRules{.unknownCodeError = "house_selKeeper",
                      .isShown =
                          [requiresInputOfKind] {
-                             return requiresInputOfKind(RoomChange::Housekeeper) &&
+                             return requiresInputOfKind(RoomStateChange::Housekeeper) &&
                                     isOptionOn("house", "is_house_keeping");
                          }}},
          {"target", nullptr, newCleanlinessButtons,
-          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomChange::Target); }}},
+          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomStateChange::NextState); }}},
          {"begin", nullptr, firstDayField,
           FieldRules{.check = required("begin_date_not_null"),
                      .onEdited =
@@ -99,7 +99,7 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
                      .onEdited = [this] { isEndDateEdited = true; },
                      .isShown = requiresPeriod}},
          {"department", nullptr, responsibleDepartment,
-          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomChange::Reason); }}},
+          FieldRules{.isShown = [requiresInputOfKind] { return requiresInputOfKind(RoomStateChange::Reason); }}},
          {"reason", nullptr, reasonInput,
           FieldRules{
               .check = required("reason_not_null"), .unknownCodeError = "select_reason_vi", .isShown = requiresReason}},
@@ -124,7 +124,7 @@ RoomChangePanel::RoomChangePanel(const FindRoom &findRoom)
 }
 
 // Splits the entered text into room numbers. A blank may separate two numbers or be part of one.
-QStringList RoomChangePanel::enteredRoomNumbers() const
+QStringList RoomStateChangePanel::enteredRoomNumbers() const
 {
     QStringList numbers;
     for (const auto &part : roomNumbersInput->text().split(QRegularExpression("[,，]")))
@@ -140,7 +140,7 @@ QStringList RoomChangePanel::enteredRoomNumbers() const
     return numbers;
 }
 
-void RoomChangePanel::openForChange(const RoomChange &newChange)
+void RoomStateChangePanel::openForChange(const RoomStateChange &newChange)
 {
     currentChange = &newChange;
     ::setText(caption, currentChange->selectionTextKey);
@@ -152,15 +152,15 @@ void RoomChangePanel::openForChange(const RoomChange &newChange)
     fields->clearErrors();
     isEndDateEdited = false;
     fields->show(QVariantMap{{"begin", today.startOfDay()}, {"end", today.addDays(1).startOfDay()}});
-    housekeeperRow->setVisible(currentChange->requiredInput == RoomChange::Housekeeper &&
+    housekeeperRow->setVisible(currentChange->requiredInput == RoomStateChange::Housekeeper &&
                                isOptionOn("house", "is_house_keeping"));
-    periodRow->setVisible(currentChange->requiredInput == RoomChange::Period);
-    reasonRow->setVisible(currentChange->requiredInput == RoomChange::Period ||
-                          currentChange->requiredInput == RoomChange::Reason);
+    periodRow->setVisible(currentChange->requiredInput == RoomStateChange::Period);
+    reasonRow->setVisible(currentChange->requiredInput == RoomStateChange::Period ||
+                          currentChange->requiredInput == RoomStateChange::Reason);
     show();
 }
 
-void RoomChangePanel::confirmSelection()
+void RoomStateChangePanel::confirmSelection()
 {
     FieldTable::submit({fields}, {this, [this] {
                                       Q_EMIT confirmed(enteredRoomNumbers(),

@@ -1,4 +1,4 @@
-#include "hotel/stay/stay_time.h"
+#include "hotel/stay/stay_period.h"
 
 #include "base/date_parts.h"
 #include "base/date_utils.h"
@@ -7,9 +7,9 @@
 #include "hotel/stay/stay_parts.h"
 #include "local/options.h"
 
-int StayTime::nights() const { return DateUtils::dayDifference(arr, dep); }
+int StayPeriod::nights() const { return DateUtils::dayDifference(arr, dep); }
 
-void StayTime::setNights(int nights, QTime usualTime)
+void StayPeriod::setNights(int nights, QTime usualTime)
 {
     if (usualTime.isValid() && this->nights() == 0)
         replacePlaceholderDeparture(usualTime);
@@ -17,28 +17,28 @@ void StayTime::setNights(int nights, QTime usualTime)
     ensureDepartureAfterArrival();
 }
 
-void StayTime::setArrival(const QDateTime &arrival, const QDateTime &now)
+void StayPeriod::setArrival(const QDateTime &arrival, const QDateTime &now)
 {
     arr = arrival.date() < now.date() ? now : arrival;
     if (arr >= dep)
         dep = dateTimeAt(arr.date().addDays(1), dep.time());
 }
 
-int StayTime::hours() const { return int(std::ceil(exactHours())); }
+int StayPeriod::hours() const { return int(std::ceil(exactHours())); }
 
-void StayTime::ensureDepartureAfterArrival()
+void StayPeriod::ensureDepartureAfterArrival()
 {
     if (arr.date() == dep.date() && arr.time() > dep.time())
         dep.setTime(QTime(23, 59));
 }
 
-void StayTime::replacePlaceholderDeparture(QTime usualTime)
+void StayPeriod::replacePlaceholderDeparture(QTime usualTime)
 {
     if (dep.time() == QTime(23, 59))
         dep = dateTimeAt(dep.date(), usualTime);
 }
 
-void StayTime::moveToActualArrival(const QDateTime &now, bool isDayUse, bool isNightEnding)
+void StayPeriod::moveToActualArrival(const QDateTime &now, bool isDayUse, bool isNightEnding)
 {
     const bool isLater = arr.date() < now.date();
     if (isDayUse && !isLater)
@@ -52,7 +52,7 @@ void StayTime::moveToActualArrival(const QDateTime &now, bool isDayUse, bool isN
         setNights(std::max(1, nightCount));
 }
 
-void SelectedStayLength::setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime)
+void SelectedStayLength::setArrival(StayPeriod &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime)
 {
     if (days.dep.date() == adjustedDeparture)
         days.dep = dateTimeAt(selectedDeparture, days.dep.time());
@@ -69,7 +69,7 @@ QDateTime currentArrivalTime()
     return businessDate.date() > now.date() ? dateTimeAt(businessDate.date(), now.time()) : now;
 }
 
-QDate firstNight(const StayTime &days)
+QDate firstNight(const StayPeriod &days)
 {
     const auto businessDate = DateUtils::bizDate.value();
     return days.nights() > 0 || !businessDate.isValid() ? days.arr.date() : businessDate.date();
@@ -83,7 +83,7 @@ QString arrivalDateError(const QDate &arrival)
                : QString();
 }
 
-QString departureDateError(const StayTime &days, int maxNights)
+QString departureDateError(const StayPeriod &days, int maxNights)
 {
     return days.nights() > maxNights
                ? LanguageUtil::getMessage(Language::text("nights_at_most"), QString::number(maxNights))

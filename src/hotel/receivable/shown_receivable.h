@@ -11,7 +11,7 @@ struct ReceivableTotals
 };
 
 // The receivable account that is shown on the screen, with its entries and those that the user has selected.
-struct ReceivableView
+struct ShownReceivable
 {
     ArAccountDto account;
     QList<ArAccount> entries; // all open entries, even if the screen shows a filtered list
@@ -26,7 +26,7 @@ struct ReceivableView
     // Whether the account can be closed, because nothing is owed and no entry is open.
     bool canCloseAccount() const;
     const QList<ArAccount> &entriesToWriteOff() const { return selectedEntries.isEmpty() ? entries : selectedEntries; }
-    QList<ArAccount> unauditedEntries() const;
+    QList<ArAccount> selectedUnauditedEntries() const;
     // Returns the date of the oldest charge that isn't paid yet.
     QDate oldestDebtDate() const;
 };

@@ -1,4 +1,4 @@
-#include "ui/dates/weekday_rows.h"
+#include "ui/dates/weekday_form.h"
 #include "ui/fields/amount_inputs.h"
 #include "ui/fields/choice_box.h"
 
@@ -7,19 +7,19 @@
 #include <QToolButton>
 
 // Number of rooms for each weekday, starting with Monday.
-class WeekdayRowsTest : public QObject
+class WeekdayFormTest : public QObject
 {
     Q_OBJECT
 
     static QList<FormField> createDayFields(int day)
     {
         const auto name = "w" + QByteArray::number(day);
-        auto *rooms = new AmountFilter({.floatFigure = 0});
+        auto *rooms = new OptionalAmountInput({.floatFigure = 0});
         rooms->setText("0");
         return {{name + "Num", nullptr, rooms, {.check = required("price_not_null")}},
                 {name + "Open", nullptr, new ChoiceBox({{"T", "pass"}, {"F", "refuse"}})}};
     }
-    static QString submittedText(const WeekdayRows &rows)
+    static QString submittedText(const WeekdayForm &rows)
     {
         QStringList texts;
         const auto collectLimitTexts = [&](const QVariantMap &, const QVariantMap &limit) {
@@ -34,7 +34,7 @@ class WeekdayRowsTest : public QObject
 private Q_SLOTS:
     void uncheckedWeekdaysHaveNoValue()
     {
-        WeekdayRows rows(createDayFields, {.firstRowWeekday = 1});
+        WeekdayForm rows(createDayFields, {.firstRowWeekday = 1});
         rows.setAvailableDays(QDate(2024, 5, 3), QDate(2024, 5, 5)); // Friday to Sunday
         QCOMPARE(submittedText(rows), "0T     0T 0T");
         rows.fields->set("w5Num", "12");
@@ -72,7 +72,7 @@ private Q_SLOTS:
     void enterMovesToNextWeekday()
     {
         QWidget form;
-        auto &rows = *new WeekdayRows(createDayFields, {.firstRowWeekday = 1});
+        auto &rows = *new WeekdayForm(createDayFields, {.firstRowWeekday = 1});
         Column{&rows}.attachTo(&form);
         form.show();
         QVERIFY(QTest::qWaitForWindowActive(&form));
@@ -84,7 +84,7 @@ private Q_SLOTS:
 
     void weekdayRowsAreSubmittedWithForm()
     {
-        auto *rows = new WeekdayRows(createDayFields);
+        auto *rows = new WeekdayForm(createDayFields);
         QWidget window;
         FieldTable period(&window, {{"name", "name", new QLineEdit("Fair")},
                                     {"", nullptr, rows, FieldRules{.innerForm = rows->fields}}});
@@ -104,5 +104,5 @@ private Q_SLOTS:
     }
 };
 
-QTEST_MAIN(WeekdayRowsTest)
-#include "weekday_rows.moc"
+QTEST_MAIN(WeekdayFormTest)
+#include "weekday_form.moc"

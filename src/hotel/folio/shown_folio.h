@@ -4,7 +4,7 @@
 #include "hotel/stay/stay.h"
 
 // The folio (account) of a guest as it is shown on the screen, and the operations that are possible with it.
-struct FolioView
+struct ShownFolio
 {
     FMasterDto stay;
     bool onlyThisRoom = true;  // false if linked rooms are shown, too
@@ -21,13 +21,13 @@ struct FolioView
     bool isOpen() const;
     // Whether the stay can be settled in this program. In some hotels that isn't possible if the room was booked on a
     // marketplace that pays for it.
-    bool canSettleHere() const;
+    bool canSettleInProgram() const;
     // Whether there is still something to settle: an amount is open, or one of the guests hasn't checked out yet.
     bool isUnsettled(bool linked) const;
     bool isPaidByMarketplace() const;
     bool canReverseLines() const;
     // The selected lines that belong to a settlement.
-    QList<AccountTransRmDto> settledLines() const;
+    QList<AccountTransRmDto> selectedSettledLines() const;
     // The balance of the room, including all guests who share it.
     Money amountOwed() const;
 

@@ -8,10 +8,10 @@
 struct MasterBase;
 
 // Arrival and departure of a stay. If the user changes one value, these functions adjust the values that depend on it.
-struct StayTime
+struct StayPeriod
 {
     QDateTime arr, dep;
-    bool operator==(const StayTime &) const = default;
+    bool operator==(const StayPeriod &) const = default;
 
     // Returns the number of nights between the two dates. The time of day doesn't matter.
     int nights() const;
@@ -45,20 +45,20 @@ struct SelectedStayLength
     QDate adjustedDeparture; // departure if setArrival() had to move it, otherwise invalid
 
     bool operator==(const SelectedStayLength &) const = default;
-    // Like StayTime::setArrival(), but if a wrong arrival has moved the departure, correcting the arrival restores the
-    // departure.
-    void setArrival(StayTime &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime);
+    // Like StayPeriod::setArrival(), but if a wrong arrival has moved the departure, correcting the arrival restores
+    // the departure.
+    void setArrival(StayPeriod &days, const QDateTime &arrival, const QDateTime &now, QTime usualTime);
 };
 
 // Returns the time of arrival for a guest who comes now. If the next business date has begun before midnight, the
 // arrival is on that date.
 QDateTime currentArrivalTime();
 // Returns the date of the first night. A guest who leaves on the day of arrival pays for the night that is ending.
-QDate firstNight(const StayTime &days);
+QDate firstNight(const StayPeriod &days);
 
 // Return an error text if a date is so far in the future that it must be a typing error; empty otherwise.
 QString arrivalDateError(const QDate &arrival);
-QString departureDateError(const StayTime &days, int maxNights = 999);
+QString departureDateError(const StayPeriod &days, int maxNights = 999);
 // Returns an error text if the user has changed the departure to a date before today; empty otherwise.
 QString pastDepartureError(const QDateTime &departure, const QDateTime &loadedDeparture);
 // Returns a question if the user has entered a time of departure that has already passed, for example 4:00 instead of

@@ -1,11 +1,11 @@
-#include "app/window/device_button.h"
+#include "app/window/device_status_button.h"
 
 #include "base/text/language.h"
 #include "ui/forms/field_error.h"
 #include "ui/theme/icon.h"
 #include "ui/theme/texts.h"
 
-DeviceButton::DeviceButton(const char *icon, const char *textKey)
+DeviceStatusButton::DeviceStatusButton(const char *icon, const char *textKey)
     : icon(icon)
 {
     setStyleClass(this, "quiet");
@@ -15,8 +15,8 @@ DeviceButton::DeviceButton(const char *icon, const char *textKey)
     setConnectionError();
 }
 
-void DeviceButton::connectDevice(const QString &channel, QObject *owner, DeviceChannel::ReplyHandler answered,
-                                 std::function<void()> connectionLost)
+void DeviceStatusButton::connectDevice(const QString &channel, QObject *owner, DeviceChannel::ReplyHandler answered,
+                                       std::function<void()> connectionLost)
 {
     setConnectionError(Language::text("now_chech_service"));
     delete device;
@@ -27,18 +27,18 @@ void DeviceButton::connectDevice(const QString &channel, QObject *owner, DeviceC
     });
 }
 
-void DeviceButton::disconnectDevice()
+void DeviceStatusButton::disconnectDevice()
 {
     if (auto *channel = std::exchange(device, nullptr).data())
         channel->deleteLater(); // deleted later, because this function may be called by one of its callbacks
 }
 
-bool DeviceButton::send(const DeviceCommand &command, std::function<void()> sent)
+bool DeviceStatusButton::send(const DeviceCommand &command, std::function<void()> sent)
 {
     return device && device->send(command, std::move(sent));
 }
 
-void DeviceButton::setConnectionError(const QString &error)
+void DeviceStatusButton::setConnectionError(const QString &error)
 {
     setIcon(::icon(icon, error.isEmpty() ? Theme::Green : Theme::Error));
     setToolTip(error);
