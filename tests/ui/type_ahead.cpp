@@ -691,18 +691,20 @@ private Q_SLOTS:
         inputPause.reset();
         QTRY_COMPARE(amount.text(), "5");
 
-        // After a partial payment, another click must not pay the rest.
+        // After a partial payment, further clicks must not pay the rest, or return money, until the user pauses.
         QPushButton payButton;
         window.layout()->addWidget(&payButton);
         payButton.show();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
         int paymentCount = 0;
         connect(&payButton, &QPushButton::clicked, &window, [&] { ++paymentCount; });
-        for (const int pause : {600, 1100}) {
+        connect(&payButton, &QPushButton::clicked, &window, [&] {
+            payButton.setText("Return");
+            TypeAhead::protectPaymentForm(&window);
+        });
+        for (const int pause : {600, 600, 1100}) {
             QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, payButton.geometry().center());
             QCOMPARE(paymentCount, 1);
-            if (pause < 1000)
-                TypeAhead::protectPaymentForm(&window);
             QTest::qWait(pause);
         }
         QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, payButton.geometry().center());

@@ -74,7 +74,7 @@ bool KeyFilter::isNewPanelUnread(qint64 idle)
     return false;
 }
 
-void KeyFilter::addPaymentForm(QWidget *form)
+void KeyFilter::addPaymentForm(const QWidget *form)
 {
     if (!formShownAt.contains(form))
         QObject::connect(form, &QObject::destroyed, [this, form] { formShownAt.remove(form); });

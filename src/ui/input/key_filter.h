@@ -36,7 +36,7 @@ public:
     qint64 idleTimeBeforeKey() const { return idleBeforeKey; }
 
     // Registers a payment form. It ignores keys that were pressed before it was displayed.
-    void addPaymentForm(QWidget *form);
+    void addPaymentForm(const QWidget *form);
     void recordFormShown(const QObject *form);
     bool wasPressedBeforeFormShown(const QWidget *widget, qint64 pressedAt) const;
 

@@ -41,7 +41,8 @@ QueuedClick::QueuedClick(const QMouseEvent &press, const QueuedClick *before,
 {
     if (widget)
         itemKey = itemKeyAt(widget, pressPosition.toPoint());
-    isSameTarget = before && widget == before->widget && itemKey == before->itemKey;
+    isSameWidget = before && widget == before->widget;
+    isSameTarget = isSameWidget && itemKey == before->itemKey;
     isOpenedByPrevious = isSameTarget && (before->isDoubleClick || before->isOpenedByPrevious);
 }
 
@@ -94,6 +95,8 @@ bool QueuedClick::isRepeated(bool isPreviousPending) const
         return isSameTarget && !DoubleClickFilter::acceptsDoubleClick(widget);
     return isSameTarget && (isOpenedByPrevious || isPreviousPending);
 }
+
+bool QueuedClick::isOnPreviousButton() const { return isSameWidget && !DoubleClickFilter::acceptsDoubleClick(widget); }
 
 bool QueuedClick::opensSelectedItem() const
 {

@@ -47,6 +47,8 @@ public:
     // on a button, on an item that the previous double click is already opening, or if the program is still busy with
     // the previous click (`isPreviousPending`).
     bool isRepeated(bool isPreviousPending) const;
+    // Whether the previous click was on the same button, which may have had another text then.
+    bool isOnPreviousButton() const;
     // Whether this is the second press of a double click that opens an item.
     bool opensSelectedItem() const;
 
@@ -71,6 +73,6 @@ private:
     Qt::MouseButton button;
     Qt::KeyboardModifiers modifiers;
     quint64 pressedAt;
-    bool isSameTarget, isOpenedByPrevious; // results of the comparison with the previous click
+    bool isSameWidget, isSameTarget, isOpenedByPrevious; // results of the comparison with the previous click
     bool isDoubleClick = false, isReleased = false;
 };

@@ -332,11 +332,12 @@ private:
         if (lastClick->isExemptFromQueue())
             return false;
         // The user has clicked the same button again right after the payment form was displayed. They haven't noticed
-        // yet that it asks for another amount.
+        // yet that it asks for another amount, even if the button now returns money instead of taking it.
         const bool isUnread =
-            !lastClick->isOnInput() && lastClick->isRepeated(false) &&
+            lastClick->isOnPreviousButton() &&
             keyFilter.wasPressedBeforeFormShown(lastClick->target(), KeyFilter::now() - TypeAhead::typingPause.count());
         if (isUnread) {
+            keyFilter.addPaymentForm(lastClick->target()); // the button works again after a pause without clicks
             ignoreKeysUntilPause(Language::text("keys_unread"));
             return true;
         }
