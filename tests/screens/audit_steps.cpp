@@ -3,9 +3,11 @@
 #include "base/date_utils.h"
 #include "base/text/language.h"
 #include "peers/hotel_fixture.h"
+#include "screens/audit/night_audit_client.h"
 #include "ui/grids/grid.h"
 #include "ui/panels/the_alert.h"
 
+#include <QLabel>
 #include <QPushButton>
 
 class AuditStepsTest : public QObject
@@ -43,6 +45,27 @@ private Q_SLOTS:
             QCOMPARE(button->isEnabled(), day < 0);
         }
         step.reset();
+    }
+
+    // The server refuses to close the day, because guests are still expected. The user tries again.
+    void errorDisappearsWhenClosingIsRetried()
+    {
+        const QTemporaryDir folder;
+        const auto hotel = startHotelAndLogIn(folder.path());
+        QVERIFY(hotel);
+        NightAuditView view;
+        view.show();
+        auto *dayClose = DayClose::instance();
+        dayClose->startClosingDay(hotel->businessDate());
+        QTRY_COMPARE(dayClose->state(), DayClose::Stopped);
+        const auto isErrorShown = [&view, error = dayClose->errorText()] {
+            return std::ranges::any_of(view.sna->findChildren<QLabel *>(), [error](const QLabel *label) {
+                return label->isVisible() && label->text() == error;
+            });
+        };
+        QTRY_VERIFY(isErrorShown());
+        dayClose->startClosingDay(hotel->businessDate());
+        QVERIFY(!isErrorShown());
     }
 
     void enterDoesNotCancelHeldReservation()

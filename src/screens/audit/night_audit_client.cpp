@@ -97,6 +97,7 @@ SubNightAuditStep::SubNightAuditStep()
         fetchSteps();
     });
     connect(this, &SubNightAuditStep::changed, actions, &ActionList::refresh);
+    connect(this, &SubNightAuditStep::changed, this, &SubNightAuditStep::showMessage);
     Column{noMargin, Row{noMargin, "biz_date", bizDate, stretch}, {dg, 1}, auditMessageLabel, new ActionBar(actions, 2)}
         .attachTo(this);
 }
@@ -120,10 +121,6 @@ void SubNightAuditStep::fetchSteps(const Callback<> &next)
 void SubNightAuditStep::showSteps(const AuditResultDto &result)
 {
     auditState = result;
-    // As soon as the closing has started, errors are displayed beside its processes instead of here.
-    const auto text = result.message.isEmpty() && !hasClosingStarted() ? dayClose()->errorText() : result.message;
-    auditMessageLabel->setText(text);
-    auditMessageLabel->setHidden(text.isEmpty());
     const int preselectedIndex = std::exchange(initSelectIndex, -1);
     dg->setRows(result.auditSteps);
     const auto isIncomplete = [](const AuditStep &step) { return step.countNum > 0; };
@@ -132,6 +129,15 @@ void SubNightAuditStep::showSteps(const AuditResultDto &result)
     if (index < result.auditSteps.size())
         dg->selectRow(index);
     Q_EMIT changed();
+}
+
+void SubNightAuditStep::showMessage()
+{
+    // As soon as the closing has started, errors are displayed beside its processes instead of here.
+    const auto text =
+        auditState.message.isEmpty() && !hasClosingStarted() ? dayClose()->errorText() : auditState.message;
+    auditMessageLabel->setText(text);
+    auditMessageLabel->setHidden(text.isEmpty());
 }
 
 QString SubNightAuditStep::blockedReason(int stepIndex) const
