@@ -13,18 +13,24 @@
 
 namespace {
 
-QList<FormField> createRoomTypeFields()
+QList<FormField> createRoomTypeFields(const Catalogue::Page<RoomType> *page)
 {
     auto *name = new QLineEdit, *nameEn = new QLineEdit, *shortName = new QLineEdit, *shortNameEn = new QLineEdit;
-    // After an edit of the name, copies it into the short name, which the user can then shorten.
-    const auto copyTextOnEdit = [](QLineEdit *source, QLineEdit *target) {
-        return [source, target] { target->setText(source->text()); };
+    // After an edit of the name, copies it into the short name, which the user can then shorten. A short name that is
+    // already stored is kept.
+    const auto copyTextOnEdit = [page](QLineEdit *source, QLineEdit *target, QString RoomType::*storedShortName) {
+        return [=] {
+            if ((page->shownRecord().*storedShortName).isEmpty())
+                target->setText(source->text());
+        };
     };
     return QList<FormField>{
                {"code", "code", new QLineEdit, Catalogue::codeRules()},
                {"descript", "descript", name,
-                FieldRules{.check = required("input_descript"), .onEdited = copyTextOnEdit(name, shortName)}},
-               {"descriptEn", "descript_en", nameEn, FieldRules{.onEdited = copyTextOnEdit(nameEn, shortNameEn)}},
+                FieldRules{.check = required("input_descript"),
+                           .onEdited = copyTextOnEdit(name, shortName, &RoomType::descriptShort)}},
+               {"descriptEn", "descript_en", nameEn,
+                FieldRules{.onEdited = copyTextOnEdit(nameEn, shortNameEn, &RoomType::descriptShortEn)}},
                {"descriptShort", "descript_short", shortName, FieldRules{.check = required("catalogue_no_short")}},
                {"descriptShortEn", "descript_shortEn", shortNameEn,
                 FieldRules{.check = required("catalogue_no_short_en")}},
@@ -292,11 +298,11 @@ Catalogue::Page<RoomNoOthDto>::Config createRoomConfig(const Catalogue::Page<Roo
             .operationInfoPart = "roomNo"};
 }
 
-Catalogue::Page<RoomType>::Config createRoomTypeConfig(const Catalogue::Page<RoomType> *)
+Catalogue::Page<RoomType>::Config createRoomTypeConfig(const Catalogue::Page<RoomType> *page)
 {
     return {
         .fetchCodes = Catalogue::serverCodeSource("roomType_code_yun"),
-        .fields = createRoomTypeFields(),
+        .fields = createRoomTypeFields(page),
         .save = saveRoomType,
         .actions = {Catalogue::deleteAction<RoomType>(deleteRoomType, [](const RoomType &type) { return type.code; })},
         .createRecord = Catalogue::newHotelRecord<RoomType>,

@@ -42,6 +42,13 @@ private Q_SLOTS:
         QVERIFY(journey.click(journey.uiText("catalogue_room_type")) && journey.click("SU"));
         QVERIFY(journey.waitForText("Suite of the group") &&
                 journey.waitForTextGone(journey.uiText("catalogue_of_group")));
+        // A new name doesn't replace the stored short name.
+        QVERIFY(journey.click(journey.uiText("modify_label")));
+        journey.type("Suite with a view of the lake");
+        journey.pressKey("Alt+S");
+        QVERIFY(journey.waitForTextGone(journey.uiText("cancelLabel")));
+        QCOMPARE(hotelDatabase.cell("select descript || descript_short from room_type where code = 'SU'"),
+                 "Suite with a view of the lakeSuite of the group");
         QVERIFY(journey.click(journey.uiText("add_label")));
         journey.type("LOFT\tLoft\tLoft\tLoft\tLoft\tN\t520");
         journey.pressKey("Alt+S");
