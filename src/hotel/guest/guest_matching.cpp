@@ -169,10 +169,15 @@ QStringList MasterUtil::normalizedSpellings(const QString &name)
 
 bool MasterUtil::isSameName(const QString &a, const QString &b)
 {
+    return isSameNameInOrder(a, b) || sortedNameWords(a) == sortedNameWords(b) ||
+           sortedNameWords(transcribeUmlauts(a)) == sortedNameWords(transcribeUmlauts(b));
+}
+
+bool MasterUtil::isSameNameInOrder(const QString &a, const QString &b)
+{
     const auto hasSameSpelling = [](const QString &name, const QString &other) {
         const auto spellings = normalizedSpellings(other);
-        return sortedNameWords(name) == sortedNameWords(other) ||
-               std::ranges::any_of(normalizedSpellings(name),
+        return std::ranges::any_of(normalizedSpellings(name),
                                    [&](const QString &spelling) { return spellings.contains(spelling); });
     };
     return hasSameSpelling(a, b) || hasSameSpelling(transcribeUmlauts(a), transcribeUmlauts(b));

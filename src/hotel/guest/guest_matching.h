@@ -27,6 +27,8 @@ bool isPartialName(const MasterGuest &booked, const ScannedGuest &document);
 bool hasLatinLetters(const QString &name);
 // Ignores the order of first and last name: "SMITH JOHN" in a passport is John Smith.
 bool isSameName(const QString &name, const QString &other);
+// Stricter than isSameName(): the given names must have the same order, because Kim Min Ji and Kim Ji Min may be twins.
+bool isSameNameInOrder(const QString &name, const QString &other);
 // Returns two spellings in lower case, because the family name may be the first or the last word. The other words are
 // joined: "Qiu-Yue Wang" becomes "qiu yuewang" and "wang qiuyue".
 QStringList normalizedSpellings(const QString &name);

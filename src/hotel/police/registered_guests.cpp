@@ -247,13 +247,31 @@ FMasterDto RegisteredGuests::withGuestData(FMasterDto stay, const FMasterDto &ed
     return stay;
 }
 
+FMasterDto RegisteredGuests::withBookedProfile(FMasterDto stay, const MasterGuest &booked)
+{
+    auto &guest = stay.masterGuest;
+    const bool hasSamePassportData = !MasterUtil::hasNationalId(guest) && guest.idCode == booked.idCode &&
+                                     !booked.nation.isEmpty() && guest.nation == booked.nation &&
+                                     booked.birth.isValid() && guest.birth.date() == booked.birth.date();
+    if (!(guest.profileId > 0) && hasSamePassportData && MasterUtil::isSameNameInOrder(guest.name, booked.name))
+        guest.profileId = booked.profileId;
+    return stay;
+}
+
 void RegisteredGuests::saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,
                                      const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
+    auto *login = UserManager::sessionContext();
     const auto saveWithGuestData = [=](const std::optional<FMasterDto> &current) {
-        FMasterFacadeService::updateMaster({}, withGuestData(current.value_or(checkedIn), edited, booker), saved,
-                                           failed);
+        const auto stay = withGuestData(current.value_or(checkedIn), edited, booker);
+        const auto saveWithProfile = [=](const std::optional<FMasterDto> &reservation) {
+            FMasterFacadeService::updateMaster(
+                {}, reservation ? withBookedProfile(stay, reservation->masterGuest) : stay, saved, failed);
+        };
+        const auto reservationId = stay.masterBase.rsvId;
+        if (stay.masterGuest.profileId > 0 || !(reservationId > 0))
+            return saveWithProfile({});
+        StayDesk::load(reservationId, false, {login, inCallContext(saveWithProfile)}, failed);
     };
-    StayDesk::load(checkedIn.masterBase.id, false, {UserManager::sessionContext(), inCallContext(saveWithGuestData)},
-                   failed);
+    StayDesk::load(checkedIn.masterBase.id, false, {login, inCallContext(saveWithGuestData)}, failed);
 }

@@ -6,6 +6,7 @@
 #include "remote/fault.h"
 
 struct FMasterDto;
+struct MasterGuest;
 
 // Guests who were registered in the police system before their check-in. The server stores a record for each of them,
 // and is told which records a check-in has completed.
@@ -37,6 +38,9 @@ const FMasterDto &addToStay(FMasterDto &stay, const PoliceGuestLog &guest, const
 // replaces the booker's data in the room's stay with the guest's data.
 ResrvListDto makeReservedRoom(const QVariant &line, const PoliceGuestLog &guest, const FMasterDto &edited);
 FMasterDto withGuestData(FMasterDto stay, const FMasterDto &edited, const QString &booker);
+// The server removes the booked guest's profile from the room if the registered name is spelt differently. Restores it
+// if the registered guest is certainly the one who has `booked`, although the passport is new.
+FMasterDto withBookedProfile(FMasterDto stay, const MasterGuest &booked);
 // Loads the stay `checkedIn`, and saves it with the guest's data.
 void saveGuestData(const FMasterDto &checkedIn, const FMasterDto &edited, const QString &booker,
                    const Callback<FMasterDto> &saved, const Callback<Fault> &failed);

@@ -165,6 +165,37 @@ private Q_SLOTS:
         }
     }
 
+    void profileIsRestoredOnlyForSamePerson()
+    {
+        const struct
+        {
+            const char *name, *birth, *nation, *idCode;
+            bool isRestored;
+        } cases[] = {{"MUELLER JAN PETER", "1978-11-02", "DE", "02", true},
+                     {"MUELLER PETER JAN", "1978-11-02", "DE", "02", false}, // a twin
+                     {"MUELLER JAN", "1978-11-02", "DE", "02", false},
+                     {"MUELLER JAN PETER", "1978-11-03", "DE", "02", false},
+                     {"MUELLER JAN PETER", "", "DE", "02", false},
+                     {"MUELLER JAN PETER", "1978-11-02", "AT", "02", false},
+                     {"MUELLER JAN PETER", "1978-11-02", "DE", "01", false}}; // a national ID number never changes
+        for (const auto &[name, birth, nation, idCode, isRestored] : cases) {
+            FMasterDto stay;
+            auto &guest = stay.masterGuest;
+            guest.name = name;
+            guest.birth = QDateTime::fromString(birth, Qt::ISODate);
+            guest.nation = nation;
+            guest.idCode = idCode;
+            guest.idNo = "P2222222";
+            auto booked = guest;
+            booked.name = "Jan Peter Müller";
+            booked.birth = QDate(1978, 11, 2).startOfDay();
+            booked.nation = "DE";
+            booked.idNo = "P1111111";
+            booked.profileId = 31;
+            QCOMPARE(withBookedProfile(stay, booked).masterGuest.profileId > 0, isRestored);
+        }
+    }
+
     void guestWithSameDocumentIsNotAddedAgain()
     {
         auto registered = all[1];
