@@ -17,6 +17,7 @@
 #include "screens/stay/record/shown_stay.h"
 #include "screens/stay/saving/check_ins.h"
 #include "screens/stay/saving/pending_follow_up.h"
+#include "screens/stay/saving/stay_merge.h"
 #include "screens/stay/saving/unanswered_check_ins.h"
 #include "screens/stay/saving/unregistered_guests.h"
 #include "ui/panels/the_alert.h"
@@ -105,6 +106,41 @@ private Q_SLOTS:
         QCOMPARE(saved->masterBase.sta + saved->masterLiveList.value(0).masterBase.sta, "II");
         hotel->store.run("update master_base set sta = iif(id = master_id, 'R', 'D') where master_id = ?",
                          {id.toDouble()}); // frees one of the last reservations for other tests
+    }
+
+    // A colleague saves the same room after the program has loaded it, and before it sends the user's edits.
+    void savesAtSameMomentAreMerged()
+    {
+        const Num id = hotel->store.cell("select id from master_base where sta = 'I' and rmno = '302'").toDouble();
+        const auto setMobile = [&](const char *mobile, const char *savedAt) {
+            hotel->store.run("update master_guest set mobile = ?, modify_datetime = datetime('now', 'localtime', ?) "
+                             "where id = ?",
+                             {mobile, savedAt, id.toDouble()});
+        };
+        setMobile("", "-9 seconds");
+        const auto loaded = *callAndWait(FMasterFacadeService::findByMasterId, HotelIds(), id);
+        auto editedStay = loaded;
+        editedStay.masterBase.remark = "late";
+        int attempts = 0;
+        const auto saveColleaguesEdit = [&](const FMasterDto &, const FMasterDto &) {
+            if (++attempts == 1)
+                setMobile("13900001111", "+0 seconds");
+        };
+        bool isSaved = false;
+        Fault fault;
+        const Callback<Fault> failed{this, [&](const Fault &received) { fault = received; }};
+        saveEdits(editedStay, loaded, {this, [&](const FMasterDto &) { isSaved = true; }}, failed,
+                  {this, saveColleaguesEdit});
+        QTRY_VERIFY(isSaved);
+        QCOMPARE(hotel->store.cell(
+                     "select m.remark || g.mobile from master_base m join master_guest g on g.id = m.id where m.id = ?",
+                     {id.toDouble()}),
+                 "late13900001111");
+        // Another error of the server isn't taken for a conflict.
+        simulateFailure(*hotel, "updateMaster");
+        editedStay.masterBase.remark = "later";
+        StayDesk::saveStay(editedStay, loaded, {}, failed);
+        QTRY_COMPARE(fault.kind, Fault::Server);
     }
 
     // The reply is lost, and the user closes the form before the program knows the outcome.

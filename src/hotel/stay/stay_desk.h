@@ -51,6 +51,10 @@ void saveStay(const FMasterDto &stay, const FMasterDto &loaded, const Callback<F
 // Like saveStay(), but `stay` was already merged with the server's current stay `now`.
 void saveMerged(const FMasterDto &stay, const FMasterDto &now, const Callback<FMasterDto> &saved,
                 const Callback<Fault> &failed);
+// If a colleague saves the same stay between the merge and the request, the server refuses the request. The functions
+// of this file then fail with a text for the user. Returns a fault handler that calls `mergeAgain` in this case, and
+// `failed` after other faults.
+Callback<Fault> mergeAgainAfterConflict(const std::function<void()> &mergeAgain, const Callback<Fault> &failed);
 
 // Whether a check-in of the stay's new guests was sent before. The server may have processed it, even without a reply.
 bool mayBeCheckedInAlready(const FMasterDto &stay);
@@ -66,6 +70,10 @@ void fetchCurrentStay(const FMasterDto &edited, const FMasterDto &loaded, const 
 // checks them in if the room is only reserved. `block` is the id of the block in the reservation.
 void saveGuestsOfRoom(const FMasterDto &stay, const FMasterDto &now, const QString &block,
                       const Callback<FMasterDto> &saved, const Callback<Fault> &failed);
+
+// Saves the guests of a reserved room without checking them in.
+void saveReservedGuests(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
+                        const Callback<Fault> &failed);
 
 // Adjusts the dates of a reservation after some of its rooms were cancelled or restored individually.
 void updateReservationDates(Num reservation, const Callback<> &done, const Callback<Fault> &failed);

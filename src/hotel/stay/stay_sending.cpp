@@ -73,10 +73,51 @@ FMasterDto matchServerGuests(FMasterDto existing, FMasterDto stay)
     return stay;
 }
 
+const QString conflictMark("isConflict");
+
+// Returns time and user of the latest change to the stay, one of its guests or one of its blocks.
+OperationInfo latestChange(const FMasterDto &stay)
+{
+    QList<OperationInfo> changes(stay.rsvSrcList.begin(), stay.rsvSrcList.end());
+    for (const auto &guest : QList<FMasterDto>{stay} + stay.masterLiveList)
+        changes += {guest.masterBase, guest.masterGuest, guest.masterSub};
+    return *std::ranges::max_element(changes, {}, &OperationInfo::modifyDatetime);
+}
+
+// Returns a fault handler for a request that sends the existing `stay`. The server refuses the request with a technical
+// error if a colleague has saved the stay since it was loaded. Replaces this error by a text for the user. A change by
+// the user's own account is no conflict: the server may have processed a part of the request before the error.
+Callback<Fault> explainConflict(const FMasterDto &stay, const Callback<Fault> &failed)
+{
+    if (stay.isNew() || !failed)
+        return failed;
+    auto *login = UserManager::sessionContext();
+    const auto checkForChange = [=, id = stay.masterBase.id, sentChange = latestChange(stay)](const Fault &fault) {
+        if (fault.kind != Fault::Server)
+            return failed(fault);
+        const auto reportCause = [=](const std::optional<FMasterDto> &current) {
+            const auto change = current ? latestChange(*current) : sentChange;
+            const bool isByColleague = change.modifyUser.compare(UserManager::getUserCode(), Qt::CaseInsensitive) != 0;
+            if (change.modifyDatetime <= sentChange.modifyDatetime || !isByColleague)
+                return failed(fault);
+            auto conflict = Fault::businessFault(Language::text("saved_at_same_moment"));
+            conflict.extendedData[conflictMark] = true;
+            failed(conflict);
+        };
+        StayDesk::load(id, false, {login, reportCause}, {login, [=](const Fault &) { failed(fault); }});
+    };
+    return {login, checkForChange};
+}
+
+void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+{
+    FMasterFacadeService::updateMaster({}, stay, saved, explainConflict(stay, failed));
+}
+
 void updateCheckedInStay(const FMasterDto &stay, const FMasterDto &existing, const Callback<FMasterDto> &saved,
                          const Callback<Fault> &failed)
 {
-    FMasterFacadeService::updateMaster({}, matchServerGuests(existing, stay), saved, failed);
+    update(matchServerGuests(existing, stay), saved, failed);
 }
 
 PendingRequest makeStayRequest(const QString &subject, const FMasterDto &stay, const QString &text)
@@ -200,11 +241,6 @@ void sendNewSharersOnce(const FMasterDto &stay, const FMasterDto &before, const 
                          .send = send,
                          .findOnServer = find,
                          .updateExisting = std::bind_front(updateCheckedInStay, stay)}(saved, failed);
-}
-
-void update(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
-{
-    FMasterFacadeService::updateMaster({}, stay, saved, failed);
 }
 
 // Returns the subject for a request that creates `stay`. If a request for the same record is still pending, returns its
@@ -380,7 +416,10 @@ FMasterDto matchCreatedBlocks(FMasterDto reservation, QList<RsvSrc> created)
 // Makes sure that new blocks are created only once. Changes to existing blocks may be repeated.
 void updateReservation(const FMasterDto &stay, const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
 {
-    const auto send = std::bind_front(FMasterFacadeService::updateReserve, HotelIds(), stay, QStringLiteral("F"));
+    const auto send = [stay](const Callback<FMasterDto> &requestDone, const Callback<Fault> &requestFailed) {
+        FMasterFacadeService::updateReserve({}, stay, QStringLiteral("F"), requestDone,
+                                            explainConflict(stay, requestFailed));
+    };
     if (newBlocks(stay).isEmpty())
         return send(saved, failed);
     auto request = makeStayRequest("blocks " + stay.masterBase.id.toString(), stay, stay.displayName());
@@ -627,12 +666,24 @@ static FMasterDto withSharerDefaults(FMasterDto stay)
     return stay;
 }
 
+Callback<Fault> StayDesk::mergeAgainAfterConflict(const std::function<void()> &mergeAgain,
+                                                  const Callback<Fault> &failed)
+{
+    if (!failed)
+        return failed; // the program's general error message reports the fault
+    return {UserManager::sessionContext(),
+            [=](const Fault &fault) { fault.extendedData.contains(conflictMark) ? mergeAgain() : failed(fault); }};
+}
+
 void StayDesk::saveStay(const FMasterDto &edited, const FMasterDto &loaded, const Callback<FMasterDto> &saved,
                         const Callback<Fault> &failed)
 {
     if (edited.isNew() || loaded.isNew() || edited.masterBase.rsvClass == StayClass::HOUSE_ACCOUNT)
         return saveMerged(edited, loaded, saved, failed);
-    const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) { saveMerged(stay, now, saved, failed); };
+    const auto sendNow = [=](const FMasterDto &stay, const FMasterDto &now) {
+        const auto mergeAgain = [=] { saveStay(stay, now, saved, failed); };
+        saveMerged(stay, now, saved, mergeAgainAfterConflict(mergeAgain, failed));
+    };
     fetchCurrentStay(edited, loaded, {UserManager::sessionContext(), sendNow}, failed);
 }
 
@@ -686,10 +737,11 @@ static void checkInReservedRoom(const FMasterDto &existing, const Callback<FMast
     FMasterFacadeService::checkIn({}, {}, {id.toString()}, {login, loadCheckedInStay}, {login, checkStatus});
 }
 
-static void saveGuestsOfBlock(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
-                              const Callback<Fault> &failed)
+void StayDesk::saveReservedGuests(const QString &block, const FMasterDto &stay, const Callback<FMasterDto> &saved,
+                                  const Callback<Fault> &failed)
 {
-    FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved, failed);
+    FMasterFacadeService::saveOrUpdateCheckInPeople({}, stay, block, stay.isNew() ? 0 : 1, saved,
+                                                    explainConflict(stay, failed));
 }
 
 void StayDesk::saveGuestsOfRoom(const FMasterDto &edited, const FMasterDto &now, const QString &block,
@@ -697,10 +749,10 @@ void StayDesk::saveGuestsOfRoom(const FMasterDto &edited, const FMasterDto &now,
 {
     const auto stay = withSharerDefaults(edited);
     if (!stay.isNew())
-        return sendNewSharersOnce(stay, now, std::bind_front(saveGuestsOfBlock, block), checkInReservedRoom, saved,
+        return sendNewSharersOnce(stay, now, std::bind_front(saveReservedGuests, block), checkInReservedRoom, saved,
                                   failed);
     const auto checkInRoom = [=](const FMasterDto &existing) { checkInReservedRoom(existing, saved, failed); };
-    saveGuestsOfBlock(block, stay, {UserManager::sessionContext(), checkInRoom}, failed);
+    saveReservedGuests(block, stay, {UserManager::sessionContext(), checkInRoom}, failed);
 }
 
 void StayDesk::updateReservationDates(Num reservation, const Callback<> &done, const Callback<Fault> &failed)
@@ -713,7 +765,9 @@ void StayDesk::updateReservationDates(Num reservation, const Callback<> &done, c
         const auto &newBase = updated.masterBase, &oldBase = current->masterBase;
         if (newBase.arr.date() == oldBase.arr.date() && newBase.dep.date() == oldBase.dep.date())
             return done();
-        saveMerged(updated, *current, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }}, failed);
+        const auto updateAgain = [=] { updateReservationDates(reservation, done, failed); };
+        saveMerged(updated, *current, {UserManager::sessionContext(), [done](const FMasterDto &) { done(); }},
+                   mergeAgainAfterConflict(updateAgain, failed));
     };
     load(reservation, false, {UserManager::sessionContext(), updateDates}, failed);
 }

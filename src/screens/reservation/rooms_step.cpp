@@ -407,8 +407,12 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
             if (openStep)
                 stay.reload(); // the reservation itself may show the guest's name, too
         };
-        FMasterFacadeService::saveOrUpdateCheckInPeople({}, guest, room.masterRsvSrcId, guest.isNew() ? 0 : 1,
-                                                        {login, saved}, failed);
+        const auto mergeAgain = [=, this] {
+            if (openStep)
+                saveName(room, previousName);
+        };
+        StayDesk::saveReservedGuests(room.masterRsvSrcId, guest, {login, saved},
+                                     StayDesk::mergeAgainAfterConflict(mergeAgain, failed));
     };
     const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](FMasterDto guest) {
         NameSplitUtil::fetchLatinName(guest.masterGuest.name,

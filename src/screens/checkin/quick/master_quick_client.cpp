@@ -107,6 +107,19 @@ QPushButton *createShortcutButton(const char *text, const QKeySequence &keys)
     return button;
 }
 
+void saveGuests(const FMasterDto &stay, const FMasterDto &loaded, const QString &block,
+                const Callback<FMasterDto> &saved, const Callback<Fault> &failed)
+{
+    if (stay.isNew())
+        return StayDesk::saveGuestsOfRoom(stay, loaded, block, saved, failed);
+    const auto saveMerged = [=](const FMasterDto &merged, const FMasterDto &current) {
+        const auto mergeAgain = [=] { saveGuests(merged, current, block, saved, failed); };
+        StayDesk::saveGuestsOfRoom(merged, current, block, saved,
+                                   StayDesk::mergeAgainAfterConflict(mergeAgain, failed));
+    };
+    mergeWithServer(stay, loaded, {UserManager::sessionContext(), saveMerged}, failed);
+}
+
 } // namespace
 
 MasterQuickClient::MasterQuickClient()
@@ -564,12 +577,7 @@ void MasterQuickClient::sendConfirmed(const std::function<void()> &then)
     save->sendRequest = [stay = *shownRoomStay, loaded = shownRoomStay.loadedRecord(),
                          block = resrvDetailList.value(shownRoomIndex()).masterRsvSrcId](
                             const Callback<FMasterDto> &saved, const Callback<Fault> &failed) {
-        if (stay.isNew())
-            return StayDesk::saveGuestsOfRoom(stay, loaded, block, saved, failed);
-        const auto proceed = [=](const FMasterDto &merged, const FMasterDto &current) {
-            StayDesk::saveGuestsOfRoom(merged, current, block, saved, failed);
-        };
-        mergeWithServer(stay, loaded, {UserManager::sessionContext(), proceed}, failed);
+        saveGuests(stay, loaded, block, saved, failed);
     };
     const auto isShown = shownRoomStay.makeStillShownCheck(this);
     const auto handleNotSaved = [this] {

@@ -174,7 +174,8 @@ void saveEdits(const FMasterDto &edited, const FMasterDto &loaded, const Callbac
     const auto confirmAndSend = [=](const FMasterDto &stay, const FMasterDto &current) {
         const auto send = [=] {
             beforeSending(stay, current);
-            StayDesk::saveMerged(stay, current, saved, failed);
+            const auto mergeAgain = [=] { saveEdits(stay, current, saved, failed, beforeSending); };
+            StayDesk::saveMerged(stay, current, saved, StayDesk::mergeAgainAfterConflict(mergeAgain, failed));
         };
         confirmDates(stay, current, {login, send}, failed);
     };
