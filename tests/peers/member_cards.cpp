@@ -1,5 +1,6 @@
 #include "hotel_fixture.h"
 
+#include "base/date_utils.h"
 #include "hotel/calls/pending_request.h"
 #include "hotel/cashier/accredit.h"
 #include "hotel/folio/folio_service.h"
@@ -117,6 +118,22 @@ private Q_SLOTS:
             if (!member.person.idNo.isEmpty())
                 QVERIFY(!runAndGetFault(registerMember) && isAlreadyMember);
         }
+    }
+
+    // The reply is lost shortly before midnight, and the user tries again after midnight.
+    void lostReplyBeforeMidnightCreatesOneMember()
+    {
+        NewMember member{.cardLevel = "SIL"};
+        member.person.name = "Eva Sund";
+        const auto registerMember = [&](const Callback<> &done, const Callback<Fault> &failed) {
+            member.registerMember({done, [done](const CardBase &) { done(); }}, done, failed);
+        };
+        simulateFailure(*hotel, "registerMember", "cut");
+        simulateFailure(*hotel, "findCardBaseById"); // the check of the result fails, too
+        QVERIFY(runAndGetFault(registerMember));
+        DateUtils::setServerTimestamp(QDateTime::currentDateTime().addDays(1).toMSecsSinceEpoch());
+        QVERIFY(!runAndGetFault(registerMember));
+        QCOMPARE(hotel->store.cell("select count(*) from member where name = 'Eva Sund'"), 1);
     }
 
     // In some hotels, the list of cards can't be searched. Members are then only found by their ID number; for others,

@@ -49,6 +49,21 @@ static const RequestKind memberRequestKind("member ", RequestKind::NoAccount,
                                            SendOnce<CardBase>{.fetchCandidates = listCards,
                                                               .matchCandidate = loadCard});
 
+// Identifies the registration by the ID number, or else by name and mobile number. If only the name is known, the date
+// distinguishes people with the same name. The user may try again after midnight, so a registration of the previous day
+// is continued if its reply is still missing.
+static QString registrationSubject(const MasterGuest &person, const QDateTime &begun)
+{
+    if (!person.idNo.isEmpty())
+        return "member " + person.idNo;
+    const auto prefix = "member " + person.name + ' ';
+    if (!person.mobile.isEmpty())
+        return prefix + person.mobile;
+    const auto subjectOfDay = [&](const QDateTime &day) { return prefix + day.toString(u"yyyy-MM-dd"); };
+    const auto sentYesterday = PendingRequest::find(subjectOfDay(begun.addDays(-1)));
+    return sentYesterday && !sentYesterday->isDone ? sentYesterday->subject : subjectOfDay(begun);
+}
+
 void NewMember::registerMember(const Callback<CardBase> &registered, const Callback<> &alreadyMember,
                                const Callback<Fault> &failed) const
 {
@@ -56,9 +71,7 @@ void NewMember::registerMember(const Callback<CardBase> &registered, const Callb
     PendingRequest request;
     request.key = cardType + ' ' + cardLevel;
     request.begun = newTimestamp();
-    // If only the name is known, the date distinguishes people with the same name.
-    const auto mobileOrDate = person.mobile.isEmpty() ? request.begun.toString(u"yyyy-MM-dd") : person.mobile;
-    request.subject = "member " + (person.idNo.isEmpty() ? person.name + ' ' + mobileOrDate : person.idNo);
+    request.subject = registrationSubject(person, request.begun);
     request.text = LanguageUtil::getMessage(Language::text("member_new"), person.name);
     request.what = QVariant::fromValue(person);
     const auto earlier = request.findEarlier();
