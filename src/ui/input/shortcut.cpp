@@ -26,9 +26,10 @@ static void addShortcut(QWidget *where, const QKeySequence &keys, std::function<
     auto *shortcut = new QShortcut(keys, where);
     shortcut->setContext(context);
     shortcut->setAutoRepeat(false);
-    QObject::connect(shortcut, &QShortcut::activated, where, [handler = std::move(handler)] {
+    QObject::connect(shortcut, &QShortcut::activated, where, [where, handler = std::move(handler)] {
         commitCellEditor();
-        runCatchingErrors(handler);
+        if (!Popup::isCoveredByModalPopup(where)) // the edit may have opened a question
+            runCatchingErrors(handler);
     });
     const auto updateEnabled = [shortcut, where] { shortcut->setEnabled(!Popup::isCoveredByModalPopup(where)); };
     Popup::onPanelsChanged(shortcut, updateEnabled);
