@@ -9,6 +9,7 @@
 #include "hotel/staff/session.h"
 #include "hotel/workstation/workstation_service.h"
 #include "local/store/key_value_store.h"
+#include "remote/service.h"
 #include "ui/panels/popup.h"
 #include "ui/panels/the_alert.h"
 
@@ -25,6 +26,20 @@ void confirmDuringNightAudit(const Callback<> &go)
         go();
 }
 
+// Lets the screen ask about unsaved data, and then calls `leave`. First waits for requests that the last edit has
+// triggered, because they would be lost at the logout. If the edit has opened a question or an error message, the user
+// has to answer that first and stays logged in.
+void requestLeaveAfterEdit(HistroyClient *screen, const Callback<> &leave)
+{
+    if (Popup::isCoveredByModalPopup(screen))
+        return;
+    if (Service::num() == 0)
+        return screen->requestLeave(leave);
+    QObject::connect(
+        Service::dispatcher(), &Service::busyEnded, screen, [=] { requestLeaveAfterEdit(screen, leave); },
+        Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+}
+
 // Before the user leaves, the current screen asks about data that would be lost, such as a deposit that was entered but
 // not posted.
 void confirmScreenLeave(const Callback<> &leave)
@@ -34,10 +49,9 @@ void confirmScreenLeave(const Callback<> &leave)
     auto *screen = area ? area->currentClient() : nullptr;
     if (!screen)
         return go();
-    area->commitFocusedField({screen, [screen, go] {
-                                  // If a popup covers the screen, it has already asked the user.
-                                  Popup::isCoveredByModalPopup(screen) ? go() : screen->requestLeave(go);
-                              }});
+    // If a popup covers the screen, it has already asked the user.
+    const bool hasPopupAsked = Popup::isCoveredByModalPopup(screen);
+    area->commitFocusedField({screen, [=] { hasPopupAsked ? go() : requestLeaveAfterEdit(screen, go); }});
 }
 
 // Returns whether the tray contains unsaved work.

@@ -53,6 +53,35 @@ private Q_SLOTS:
         QVERIFY(journey.waitForText("1. Stay"));
     }
 
+    // The user logs out right after typing into a list, whose cells are saved one by one.
+    void lastEditOfListIsSavedBeforeLogout()
+    {
+        const auto openRooms = [this] {
+            journey.pressKey("F1");
+            journey.type("R10108");
+            QTest::qWait(1500);
+            journey.pressKey("Return");
+            return journey.waitForText("0 of 5 rooms assigned");
+        };
+        QVERIFY(journey.logOutAndLogIn("lin") && openRooms());
+        journey.sendHotelCommand("slow?ms=500");
+        journey.type("\t李娜");
+        journey.pressKey("F12");
+        QVERIFY(journey.waitForText("1.0.0"));
+        journey.sendHotelCommand("slow?ms=0");
+        QVERIFY(journey.logIn("lin") && openRooms() && journey.waitForText("李娜"));
+
+        // The edit opens a question, so the user stays logged in.
+        journey.type("209\n");
+        QVERIFY(journey.waitForText("1 of 5 rooms assigned"));
+        journey.pressKey("Up");
+        journey.type("709");
+        QVERIFY(journey.waitForText("Family"));
+        journey.pressKey("F12");
+        QVERIFY(journey.waitForText("209 is already assigned. Change it to 709?\nFA 209 李娜"));
+        QVERIFY(journey.answerNotice("No"));
+    }
+
     void scannedDocumentFillsGuest()
     {
         QVERIFY(journey.logOutAndLogIn("lin"));

@@ -15,6 +15,7 @@
 #include "hotel/stay/stay_desk.h"
 #include "hotel/stay/stay_service.h"
 #include "remote/call_context.h"
+#include "remote/service.h"
 #include "screens/reservation/booker_names.h"
 #include "screens/reservation/reservation_actions.h"
 #include "screens/stay/lists/arrange_rooms.h"
@@ -415,11 +416,12 @@ void ResrvList::saveName(const RoomLine &room, const QString &previousName)
                                      StayDesk::mergeAgainAfterConflict(mergeAgain, failed));
     };
     const auto addLatinNameAndSave = [saveGuest, login, inputPause = TypeAhead::pauseInput(this)](FMasterDto guest) {
-        NameSplitUtil::fetchLatinName(guest.masterGuest.name,
-                                      {login, [saveGuest, guest, inputPause](const QString &latin) mutable {
-                                           guest.masterGuest.name2 = latin;
-                                           saveGuest(guest);
-                                       }});
+        NameSplitUtil::fetchLatinName(
+            guest.masterGuest.name,
+            {login, [saveGuest, guest, inputPause, busy = Service::blockWindow()](const QString &latin) mutable {
+                 guest.masterGuest.name2 = latin;
+                 saveGuest(guest);
+             }});
     };
     const auto checkNameAndSave = [=](const FMasterDto &guest) {
         if (!hasDigits)
